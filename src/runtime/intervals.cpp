@@ -1,0 +1,6 @@
+#include "runtime/intervals.h"
+
+CIntervals& Intervals() {
+    static auto* const pIntervals = new CIntervals;
+    return *pIntervals;
+}

@@ -1,0 +1,176 @@
+#include "runtime/threads.h"
+
+#include <pthread.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <string>
+#include <system_error>
+
+#include "runtime/diagnostics.h"
+
+namespace AX_OS {
+
+namespace {
+
+thread_local bool t_bLibraryThread = false;
+
+template <class Predicate>
+bool WaitOn(std::condition_variable& changed, std::unique_lock<std::mutex>& lock, uint32_t nMilliseconds,
+            Predicate done) {
+    if (nMilliseconds == kWaitForEver) {
+        changed.wait(lock, done);
+        return true;
+    }
+    return changed.wait_for(lock, std::chrono::milliseconds(nMilliseconds), done);
+}
+
+}  // namespace
+
+std::thread StartThread(const char* szName, std::function<void()> body) {
+    return std::thread([strName = std::string(szName).substr(0, 15), run = std::move(body)] {
+        t_bLibraryThread = true;
+        pthread_setname_np(pthread_self(), strName.c_str());
+        try {
+            run();
+        } catch (const std::exception& error) {
+            DebugLine("[qvnetsdk] thread %s ended: %s\n", strName.c_str(), error.what());
+        }
+    });
+}
+
+bool IsLibraryThread() {
+    return t_bLibraryThread;
+}
+
+uint32_t GetCurrentThreadNo() {
+    thread_local const auto nThread = static_cast<uint32_t>(syscall(SYS_gettid));
+    return nThread;
+}
+
+uint32_t GetTickCountMs() {
+    const auto now = std::chrono::steady_clock::now().time_since_epoch();
+    return static_cast<uint32_t>(std::chrono::duration_cast<std::chrono::milliseconds>(now).count());
+}
+
+int32_t SleepMs(uint32_t nMilliseconds) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(nMilliseconds));
+    return 0;
+}
+
+void CEventObject::Set() {
+    std::lock_guard lock(m_mutex);
+    m_bSignalled = true;
+    // Notified under the lock: the waiter may destroy the event as soon as it has seen the signal.
+    m_changed.notify_all();
+}
+
+void CEventObject::Reset() {
+    std::lock_guard lock(m_mutex);
+    m_bSignalled = false;
+}
+
+int32_t CEventObject::Wait(uint32_t nMilliseconds) {
+    std::unique_lock lock(m_mutex);
+    if (!WaitOn(m_changed, lock, nMilliseconds, [this] { return m_bSignalled; })) return -1;
+    if (!m_bManualReset) m_bSignalled = false;
+    return 0;
+}
+
+int32_t CSynchronize::Wait(uint32_t nMilliseconds) {
+    return m_event.Wait(nMilliseconds);
+}
+
+int32_t CSynchronize::Signal() {
+    m_event.Set();
+    return 0;
+}
+
+int32_t CMultiSynchronize::Wait(uint32_t nMilliseconds) {
+    constexpr int32_t kTimedOut = 258;
+    std::unique_lock lock(m_mutex);
+    return WaitOn(m_complete, lock, nMilliseconds, [this] { return m_nLeft <= 0; }) ? 0 : kTimedOut;
+}
+
+int32_t CMultiSynchronize::Signal() {
+    std::lock_guard lock(m_mutex);
+    const int32_t nLeft = --m_nLeft;
+    if (nLeft <= 0) m_complete.notify_all();
+    return nLeft;
+}
+
+bool CThreadPool::Start(const char* szName, int32_t nThreads, std::function<void()> callback) {
+    std::lock_guard lock(m_mutex);
+    if (!m_threads.empty() || nThreads < 1) return false;
+    m_callback = std::move(callback);
+    m_nPosted = 0;
+    m_bStopping = false;
+    try {
+        while (static_cast<int32_t>(m_threads.size()) < nThreads) {
+            m_threads.push_back(StartThread(szName, [this] { Work(); }));
+        }
+    } catch (const std::system_error&) {
+        // The pool works with the threads that could be made.
+    }
+    return !m_threads.empty();
+}
+
+bool CThreadPool::Post(int32_t n) {
+    std::lock_guard lock(m_mutex);
+    if (m_threads.empty() || m_bStopping || n < 1) return false;
+    m_nPosted += n;
+    if (n == 1) {
+        m_posted.notify_one();
+    } else {
+        m_posted.notify_all();
+    }
+    return true;
+}
+
+void CThreadPool::Stop() {
+    std::vector<std::thread> threads;
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_bStopping) return;
+        m_bStopping = true;
+        threads.swap(m_threads);
+        m_posted.notify_all();
+    }
+    for (auto& thread : threads)
+        thread.join();
+    std::lock_guard lock(m_mutex);
+    m_callback = nullptr;
+    m_bStopping = false;
+}
+
+void CThreadPool::Work() {
+    std::unique_lock lock(m_mutex);
+    for (;;) {
+        m_posted.wait(lock, [this] { return m_bStopping || m_nPosted > 0; });
+        if (m_bStopping) return;
+        --m_nPosted;
+        lock.unlock();
+        m_callback();
+        lock.lock();
+    }
+}
+
+CThread::~CThread() {
+    Join();
+}
+
+bool CThread::Start(const char* szName) {
+    if (m_thread.joinable()) return false;
+    try {
+        m_thread = StartThread(szName, [this] { Run(); });
+    } catch (const std::system_error&) {
+        return false;
+    }
+    return true;
+}
+
+void CThread::Join() {
+    if (m_thread.joinable()) m_thread.join();
+}
+
+}  // namespace AX_OS

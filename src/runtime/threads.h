@@ -1,0 +1,128 @@
+// Threads, events and waits.
+//
+// Every thread of the library is started here: it has a name and an owner that joins it, and an exception that
+// reaches its top is reported and ends the thread, not the application.
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <cstdint>
+#include <functional>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "runtime/locks.h"
+
+namespace AX_OS {
+
+// Starts a thread. The name is cut to 15 characters. Throws std::system_error when no thread can be made.
+std::thread StartThread(const char* szName, std::function<void()> body);
+
+// True on a thread that the library started, callback threads included.
+bool IsLibraryThread();
+
+uint32_t GetCurrentThreadNo();  // the system's number of the calling thread
+uint32_t GetTickCountMs();      // steady milliseconds, wrapping
+int32_t SleepMs(uint32_t nMilliseconds);
+
+// The longest wait: for ever.
+inline constexpr uint32_t kWaitForEver = 0xFFFFFFFF;
+
+class CEventObject {
+  public:
+    explicit CEventObject(bool bManualReset = true, bool bInitialState = false)
+        : m_bManualReset(bManualReset), m_bSignalled(bInitialState) {}
+
+    void Set();
+    void Reset();
+    // 0 when the event was signalled in time, -1 when not. A wait of 0 only tests.
+    int32_t Wait(uint32_t nMilliseconds = kWaitForEver);
+
+  private:
+    std::mutex m_mutex;
+    std::condition_variable m_changed;
+    const bool m_bManualReset;
+    bool m_bSignalled;
+};
+
+// What a synchronous sender waits on. Once signalled it stays so.
+class CSynchronize {
+  public:
+    virtual ~CSynchronize() = default;
+    virtual int32_t Wait(uint32_t nMilliseconds);  // 0, or -1 after the time-out
+    virtual int32_t Signal();
+
+  private:
+    CEventObject m_event;
+};
+
+// A waiter that needs n signals, for a request that expects n replies.
+class CMultiSynchronize : public CSynchronize {
+  public:
+    explicit CMultiSynchronize(int32_t n) : m_nLeft(n) {}
+    int32_t Wait(uint32_t nMilliseconds) override;  // 0 when all have come, 258 after the time-out
+    int32_t Signal() override;                      // signals still missing; below 0 for those beyond n
+
+  private:
+    std::mutex m_mutex;
+    std::condition_variable m_complete;
+    int32_t m_nLeft;
+};
+
+// Wakes a thread that waits for work, or tells it to stop.
+class CCoreEvent {
+  public:
+    static constexpr int32_t kStopKind = 10;
+
+    explicit CCoreEvent(int32_t nKind) : m_nKind(nKind) {}
+    void Signal() { m_event.Set(); }
+    void Reset() { m_event.Reset(); }
+    void SetStopKind() { m_nKind = kStopKind; }
+    int32_t GetKind() const { return m_nKind; }
+    bool Wait(uint32_t nMilliseconds) { return m_event.Wait(nMilliseconds) == 0; }
+
+  private:
+    std::atomic<int32_t> m_nKind;
+    CEventObject m_event;
+};
+
+// Threads that each run the callback once for every posted unit of work.
+class CThreadPool {
+  public:
+    ~CThreadPool() { Stop(); }
+    bool Start(const char* szName, int32_t nThreads, std::function<void()> callback);  // false when already started
+    bool Post(int32_t n = 1);
+    void Stop();  // returns when the callbacks in progress have ended; work not yet begun is dropped
+
+  private:
+    void Work();
+
+    std::mutex m_mutex;
+    std::condition_variable m_posted;
+    std::vector<std::thread> m_threads;
+    std::function<void()> m_callback;
+    int64_t m_nPosted = 0;
+    bool m_bStopping = false;
+};
+
+// An object with a thread of its own, started at most once. Whoever owns it tells Run to end, then joins it.
+class CThread {
+  public:
+    CThread() = default;
+    virtual ~CThread();  // a subclass joins before its own members go
+    CThread(const CThread&) = delete;
+    CThread& operator=(const CThread&) = delete;
+
+    bool Start(const char* szName);
+    void Join();  // nothing when it never ran
+
+  protected:
+    virtual void Run() = 0;
+
+  private:
+    std::thread m_thread;
+};
+
+}  // namespace AX_OS

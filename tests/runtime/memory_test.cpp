@@ -1,0 +1,110 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+#include "runtime/auto_buffer.h"
+#include "runtime/byte_reader.h"
+#include "runtime/byte_writer.h"
+#include "runtime/memory_pool.h"
+#include "runtime/ref_ptr.h"
+
+namespace {
+
+struct Counted : AX_OS::IReferable {
+    explicit Counted(int& nAlive) : m_nAlive(nAlive) { ++m_nAlive; }
+    ~Counted() override { --m_nAlive; }
+    int& m_nAlive;
+};
+struct Special : Counted {
+    using Counted::Counted;
+};
+
+TEST(RefPtr, KeepsAnObjectAsLongAsAnyPointerHoldsIt) {
+    int nAlive = 0;
+    AX_OS::CRefPtr<Counted> first(new Special(nAlive));
+    {
+        AX_OS::CRefPtr<AX_OS::IReferable> second = first;
+        first = first;
+        first.Reset(first.Get());
+        first.Reset();
+        EXPECT_EQ(nAlive, 1);
+        EXPECT_TRUE(second.Cast<Special>());
+        EXPECT_FALSE(second.Cast<CAutoBuffer>());
+    }
+    EXPECT_EQ(nAlive, 0);
+}
+
+TEST(AtomicCount, TellsWhoTookItFromZero) {
+    AX_OS::AtomicCount count;
+    EXPECT_FALSE(count.Add(0));
+    EXPECT_FALSE(count.Add(-1));
+    EXPECT_TRUE(count.Add(2));
+    EXPECT_FALSE(count.Add(1));
+    EXPECT_FALSE(count.Decrement());
+    EXPECT_FALSE(count.Decrement());
+    EXPECT_TRUE(count.Decrement());
+}
+
+TEST(MemoryPool, HandsOutZeroedBlocksOfTheRightClass) {
+    struct {
+        size_t nSize;
+        int32_t nClass;
+    } const cases[] = {{0, 0}, {1152, 0}, {1153, 1}, {131200, 6}, {131201, 7}, {2097280, 8}, {2097281, 9}};
+    for (const auto& row : cases)
+        EXPECT_EQ(CMemeryPool::GetClass(row.nSize), row.nClass) << row.nSize;
+
+    uint8_t* pFirst = nullptr;
+    {
+        const auto block = CMemeryPool::GetInstance().AllocForOverwrite(7000);
+        pFirst = block->GetBuffer();
+        std::memset(pFirst, 0xAA, 7000);
+    }
+    EXPECT_EQ(CMemeryPool::GetInstance().AllocForOverwrite(5000)->GetBuffer(), pFirst);
+    const auto again = CMemeryPool::GetInstance().Alloc(8000);
+    EXPECT_EQ(again->GetBuffer(), pFirst);
+    EXPECT_TRUE(std::all_of(pFirst, pFirst + 8000, [](uint8_t byte) { return byte == 0; }));
+    EXPECT_FALSE(CMemeryPool::GetInstance().Alloc(SIZE_MAX));
+}
+
+TEST(AutoBuffer, CopiesOrAdopts) {
+    EXPECT_FALSE(CAutoBuffer::CreateCopy(0, "abc"));
+    EXPECT_FALSE(CAutoBuffer::CreateCopy(-1, "abc"));
+    const auto copy = CAutoBuffer::CreateCopy(3, "abcdef");
+    EXPECT_EQ(copy->GetLength(), 3);
+    EXPECT_STREQ(reinterpret_cast<char*>(copy->GetData()), "abc");
+
+    auto* const pMemory = static_cast<uint8_t*>(std::malloc(4));
+    const auto adopted = CAutoBuffer::Attach(4, CAutoBuffer::MallocBytes(pMemory));
+    EXPECT_EQ(adopted->GetData(), pMemory);
+}
+
+TEST(ByteReader, NeverReadsBeyondTheEnd) {
+    const uint8_t data[] = {1, 2, 3, 4, 5, 'a', 0, 'b'};
+    CByteReader reader(data, sizeof(data));
+    EXPECT_EQ(reader.U16(), 0x0201);
+    EXPECT_EQ(reader.U16BE(), 0x0304);
+    EXPECT_EQ(reader.TextAt(5, 3), "a");
+    EXPECT_EQ(reader.GetPosition(), 4u);
+    EXPECT_FALSE(reader.HasFailed());
+    EXPECT_EQ(reader.U64(), 0u);
+    EXPECT_TRUE(reader.HasFailed());
+    EXPECT_EQ(reader.U32At(SIZE_MAX - 1), 0u);
+    EXPECT_TRUE(reader.BytesAt(2, SIZE_MAX).empty());
+}
+
+TEST(ByteWriter, FillsFieldsWithinTheirBlock) {
+    CByteWriter writer;
+    writer.U16(0x0102);
+    writer.U32BE(0x03040506);
+    writer.Zeros(4);
+    writer.Fields().TextAt(6, 4, "abcdef");
+    EXPECT_EQ(writer.GetData(), (std::vector<uint8_t>{2, 1, 3, 4, 5, 6, 'a', 'b', 'c', 'd'}));
+    CFieldWriter fields = writer.Fields();
+    fields.U32At(7, 0);
+    EXPECT_TRUE(fields.HasFailed());
+    EXPECT_EQ(writer.GetData()[9], 'd');
+}
+
+}  // namespace

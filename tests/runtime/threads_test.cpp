@@ -1,0 +1,136 @@
+#include "runtime/threads.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <future>
+
+#include "runtime/locks.h"
+#include "runtime/polling_timer.h"
+#include "runtime/worker.h"
+
+using namespace std::chrono_literals;
+using AX_OS::CReadWriteMutex;
+using AX_OS::CReadWriteMutexLock;
+
+namespace {
+
+bool BecomesTrue(const std::function<bool()>& condition, std::chrono::milliseconds limit = 10s) {
+    const auto end = std::chrono::steady_clock::now() + limit;
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > end) return false;
+        std::this_thread::sleep_for(1ms);
+    }
+    return true;
+}
+
+TEST(ReadWriteMutex, ReadersShareAndTheLastOneLetsAWriterInFromAnyThread) {
+    CReadWriteMutex mutex;
+    mutex.ReadLock();
+    std::atomic<bool> bWritten{false};
+    auto writer = std::async(std::launch::async, [&] {
+        CReadWriteMutexLock lock(mutex);
+        bWritten = true;
+    });
+    // Another reader still gets in beside a waiting writer.
+    std::async(std::launch::async, [&] { mutex.ReadLock(); }).get();
+    mutex.ReadUnlock();
+    std::this_thread::sleep_for(20ms);
+    EXPECT_FALSE(bWritten);
+    std::async(std::launch::async, [&] { mutex.ReadUnlock(); }).get();
+    writer.get();
+    EXPECT_TRUE(bWritten);
+}
+
+TEST(ReadWriteMutex, ItsExclusiveHolderMayTakeItAgainInBothModes) {
+    CReadWriteMutex mutex;
+    CReadWriteMutexLock outer(mutex);
+    std::atomic<bool> bRead{false};
+    auto reader = std::async(std::launch::async, [&] {
+        CReadWriteMutexLock lock(mutex, false);
+        bRead = true;
+    });
+    {
+        CReadWriteMutexLock again(mutex);
+        CReadWriteMutexLock shared(mutex, false);
+    }
+    std::this_thread::sleep_for(20ms);
+    EXPECT_FALSE(bRead);
+    outer.Unlock();
+    outer.Unlock();
+    reader.get();
+    EXPECT_TRUE(bRead);
+}
+
+TEST(Synchronize, WaitsForOneSignalOrForAsManyAsAsked) {
+    AX_OS::CSynchronize one;
+    EXPECT_EQ(one.Wait(0), -1);
+    one.Signal();
+    EXPECT_EQ(one.Wait(0), 0);
+    EXPECT_EQ(one.Wait(0), 0);
+
+    AX_OS::CMultiSynchronize two(2);
+    two.Signal();
+    EXPECT_EQ(two.Wait(1), 258);
+    auto last = std::async(std::launch::async, [&] { return two.Signal(); });
+    EXPECT_EQ(two.Wait(10000), 0);
+    EXPECT_EQ(last.get(), 0);
+    EXPECT_EQ(two.Signal(), -1);
+}
+
+TEST(ThreadPool, RunsEachPostedUnitOnceAndCanBeStartedAgain) {
+    AX_OS::CThreadPool pool;
+    EXPECT_FALSE(pool.Post());
+    for (int nRound = 0; nRound < 2; ++nRound) {
+        std::atomic<int> nCalls{0};
+        EXPECT_TRUE(pool.Start("test-pool", 4, [&] { ++nCalls; }));
+        EXPECT_FALSE(pool.Start("test-pool", 4, [] {}));
+        EXPECT_FALSE(pool.Post(0));
+        EXPECT_TRUE(pool.Post(100));
+        EXPECT_TRUE(pool.Post());
+        EXPECT_TRUE(BecomesTrue([&] { return nCalls == 101; }));
+        pool.Stop();
+        EXPECT_EQ(nCalls, 101);
+    }
+}
+
+TEST(Thread, SurvivesAnExceptionAndKnowsItself) {
+    EXPECT_FALSE(AX_OS::IsLibraryThread());
+    std::atomic<bool> bOurs{false};
+    AX_OS::StartThread("a name that is much too long", [&] {
+        bOurs = AX_OS::IsLibraryThread();
+        throw std::runtime_error("broken");
+    }).join();
+    EXPECT_TRUE(bOurs);
+}
+
+TEST(Worker, StepsWhenWokenOrWhenItsPauseIsOver) {
+    CWorker worker;
+    std::atomic<int> nSteps{0};
+    ASSERT_TRUE(worker.Start("test-worker", [&] { return ++nSteps == 2 ? 1ms : CWorker::kUntilWoken; }));
+    EXPECT_TRUE(BecomesTrue([&] { return nSteps == 1; }));
+    worker.Wake();
+    EXPECT_TRUE(BecomesTrue([&] { return nSteps == 3; }));
+    worker.Stop();
+    worker.Wake();
+    EXPECT_EQ(nSteps, 3);
+}
+
+TEST(PollingTimer, CallsAfterEachIntervalUntilStopped) {
+    CSDKTimer timer;
+    EXPECT_FALSE(timer.Start("test-timer", 10, nullptr));
+    std::atomic<int> nCalls{0};
+    const auto start = std::chrono::steady_clock::now();
+    ASSERT_TRUE(timer.Start("test-timer", 5, [&] { ++nCalls; }));
+    EXPECT_FALSE(timer.Start("test-timer", 5, [&] { ++nCalls; }));
+    EXPECT_TRUE(timer.IsRunning());
+    EXPECT_TRUE(BecomesTrue([&] { return nCalls >= 3; }));
+    EXPECT_GE(std::chrono::steady_clock::now() - start, 30ms);
+    timer.Stop();
+    const int nAtStop = nCalls;
+    std::this_thread::sleep_for(30ms);
+    EXPECT_EQ(nCalls, nAtStop);
+    EXPECT_FALSE(timer.IsRunning());
+}
+
+}  // namespace
