@@ -1,0 +1,56 @@
+// Turns the audio of a device stream into AAC frames for the MP4 writer.
+//
+// Append one device frame, then take AAC frames until there is none:
+//
+//     AAC_EncAppend(pContext.get(), pData, nLength);
+//     uint32_t nSize = 0;
+//     while (const uint8_t* pFrame = AAC_EncEncode(pContext.get(), &nSize)) {
+//         if (nSize > 0) ...  // pFrame is valid until the next call
+//     }
+//
+// A context is used by one thread at a time.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+
+// What the device sends, and with it how it is decoded before it is encoded again.
+enum class AACDecoderKind : uint8_t {
+    G711ALaw = 0,
+    G711MuLaw = 1,
+    // Frames of 80, 120, 160 and 200 bytes for the speech decoder, in its two families.
+    Speech80 = 2,
+    Speech120 = 3,
+    Speech160 = 4,
+    Speech200 = 5,
+    SpeechB80 = 6,
+    SpeechB120 = 7,
+    SpeechB160 = 8,
+    SpeechB200 = 9,
+    Pcm16 = 10,
+};
+
+struct AACEncContext;
+
+// Closes the encoder with its context: resetting the pointer is AAC_EncClose.
+struct AACEncCloser {
+    void operator()(AACEncContext* pContext) const;
+};
+using AACEncContextPtr = std::unique_ptr<AACEncContext, AACEncCloser>;
+
+// Opens an encoder for AAC LC with ADTS headers of 7 bytes. Returns the PCM samples of one AAC frame, all channels
+// together, or -1 with pContext empty: when the encoder refuses the rate or the channels, and for a speech kind while
+// the platform has no speech decoder.
+int32_t AAC_EncOpen(AACEncContextPtr& pContext, uint32_t nSampleRate, uint32_t nSampleSize, uint32_t nChannels,
+                    AACDecoderKind kind);
+
+void AAC_EncClose(AACEncContextPtr& pContext);
+
+// Adds audio as the device sent it. Returns 0, or -1 when there is no context or no room: between two encodes it takes
+// four bytes for each sample of an AAC frame, and what doesn't fit is dropped whole.
+int32_t AAC_EncAppend(AACEncContext* pContext, const uint8_t* pData, size_t nLength);
+
+// The next AAC frame with its ADTS header, or null when no full frame of samples is waiting. The encoder looks ahead,
+// so that a frame may be empty (size 0) while more follow.
+const uint8_t* AAC_EncEncode(AACEncContext* pContext, uint32_t* pnOutLength);

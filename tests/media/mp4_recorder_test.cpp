@@ -1,0 +1,156 @@
+#include "media/mp4_recorder.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "media/mp4_reader.h"
+
+namespace {
+
+using media_test::Adts;
+using media_test::Bytes;
+using media_test::KeyPicture;
+using media_test::Mp4File;
+using media_test::OtherPicture;
+using media_test::Picture;
+using testing::ElementsAre;
+
+// A picture of one slice that carries a number, and the numbers of what a file holds.
+Bytes Slice(bool bKey, uint8_t n) {
+    return {0, 0, 0, 1, static_cast<uint8_t>(bKey ? 0x65 : 0x41), 9, 9, 9, 9, 9, 9, 9, 9, n};
+}
+
+std::vector<int> Numbers(const Mp4File& file, const std::string& strTrack) {
+    std::vector<int> numbers;
+    for (const Bytes& sample : file.Samples(strTrack))
+        numbers.push_back(sample.back());
+    return numbers;
+}
+
+class Mp4RecorderTest : public testing::Test {
+  protected:
+    void SetUp() override { ASSERT_EQ(m_recorder.Open(m_strPath.c_str()), 1); }
+
+    void Key(uint32_t nSequence, const Picture& picture = {}) {
+        Write(KeyPicture(nSequence, Slice(true, static_cast<uint8_t>(nSequence)), picture));
+    }
+    void Other(uint32_t nSequence) { Write(OtherPicture(nSequence, Slice(false, static_cast<uint8_t>(nSequence)))); }
+    void Sound(uint32_t nSequence, uint8_t nCodec = 26, uint8_t nRateCode = 2) {
+        Write(media_test::Sound(nSequence, nCodec, nRateCode,
+                                Adts(8, 1, {9, 9, 9, 9, 9, static_cast<uint8_t>(nSequence)})));
+    }
+    void Write(const Bytes& frame) { ASSERT_EQ(m_recorder.WriteFrame(frame.data(), frame.size()), 0); }
+    Mp4File File(const char* szName = "gate.mp4") { return Mp4File(std::filesystem::path(m_folder / szName)); }
+
+    media_test::TestFolder m_folder;
+    std::string m_strPath = m_folder / "gate.mp4";
+    CMp4Recorder m_recorder;
+};
+
+TEST_F(Mp4RecorderTest, BeginsWithAKeyPictureAndAgainAfterALoss) {
+    Other(1);
+    Sound(2);
+    Key(3);
+    Sound(4);
+    Other(5);
+    Other(7);  // 6 is lost
+    Sound(8);
+    Other(9);
+    Key(10);
+    Sound(11);
+    Other(12);
+    EXPECT_EQ(m_recorder.Close(), 1);
+    EXPECT_THAT(Numbers(File(), "moov/trak"), ElementsAre(3, 5, 10, 12));
+    EXPECT_THAT(Numbers(File(), "moov/trak2"), ElementsAre(4, 11));
+}
+
+TEST_F(Mp4RecorderTest, TakesPicturesAndSoundThatAreNumberedApart) {
+    Key(1);
+    for (uint32_t n = 2; n < 6; ++n) {
+        Sound(100 + n);
+        Other(n);
+    }
+    EXPECT_EQ(m_recorder.Close(), 1);
+    EXPECT_THAT(Numbers(File(), "moov/trak"), ElementsAre(1, 2, 3, 4, 5));
+    EXPECT_THAT(Numbers(File(), "moov/trak2"), ElementsAre(102, 103, 104, 105));
+}
+
+TEST_F(Mp4RecorderTest, GoesOnInANewFileWhenTheStreamChanges) {
+    std::ofstream(m_folder / "gate_2.mp4") << "somebody else's";
+    Key(1);
+    Other(2);
+    Key(3, {.nCodec = 12, .nFrameRate = 30, .nWidth = 1920, .nHeight = 1080});
+    Key(4, {.nCodec = 12, .nFrameRate = 30, .nWidth = 1920, .nHeight = 1080});
+    Key(5);
+    Sound(6);
+    Sound(7, 14);  // other sound: waits for the next file, and the pictures go on
+    Other(8);
+    Key(9);
+    EXPECT_EQ(m_recorder.Close(), 1);
+    EXPECT_THAT(Numbers(File(), "moov/trak"), ElementsAre(1, 2));
+    EXPECT_EQ(File("gate_1.mp4").Number("moov/trak/tkhd", 76), 1920U << 16);
+    EXPECT_EQ(media_test::ReadFile(m_folder / "gate_2.mp4").size(), 15U);
+    EXPECT_THAT(Numbers(File("gate_3.mp4"), "moov/trak"), ElementsAre(5, 8));
+    EXPECT_THAT(Numbers(File("gate_3.mp4"), "moov/trak2"), ElementsAre(6));
+    EXPECT_THAT(Numbers(File("gate_4.mp4"), "moov/trak"), ElementsAre(9));
+}
+
+TEST_F(Mp4RecorderTest, TakesTheRateOfAacFromItsHeader) {
+    Key(1);
+    Sound(2, 26, 99);
+    EXPECT_EQ(m_recorder.Close(), 1);
+    EXPECT_EQ(File().Number("moov/trak2/mdia/mdhd", 12), 16000U);
+}
+
+TEST_F(Mp4RecorderTest, LeavesOutSoundThatItCannotRecord) {
+    Key(1);
+    Sound(2, 14, 99);  // at an unknown rate
+    Other(3);
+    EXPECT_EQ(m_recorder.Close(), 1);
+    EXPECT_FALSE(File().Has("moov/trak2"));
+    ASSERT_EQ(m_recorder.Open(m_strPath.c_str()), 1);
+    Key(1);
+    Sound(2, 99);  // of an unknown kind
+    EXPECT_EQ(m_recorder.Close(), 1);
+    EXPECT_FALSE(File().Has("moov/trak2"));
+}
+
+// Meant for the address sanitizer: pictures and sound that make no sense, within frames that do.
+TEST_F(Mp4RecorderTest, SurvivesRandomMedia) {
+    std::mt19937 random(1);
+    const uint8_t codecs[] = {26, 14, 10, 17};
+    for (int nRound = 0; nRound < 20; ++nRound) {
+        const Picture picture{.nCodec = static_cast<uint8_t>(nRound % 2 == 0 ? 2 : 12)};
+        const uint8_t nSoundCodec = codecs[nRound % 4];
+        for (uint32_t n = 0; n < 500; ++n) {
+            Bytes media(random() % 300);
+            for (uint8_t& byte : media)
+                byte = static_cast<uint8_t>(random() % 3 == 0 ? random() : random() % 2);
+            Write(n % 2 == 0 ? KeyPicture(n, media, picture) : media_test::Sound(n, nSoundCodec, 2, media));
+            media = Adts(random() % 16, random() % 8, media);
+            media[random() % media.size()] = static_cast<uint8_t>(random());
+            Write(media_test::Sound(n, nSoundCodec, 2, media));
+        }
+    }
+    EXPECT_EQ(m_recorder.Close(), 1);
+    EXPECT_GT(File().Samples("moov/trak").size(), 0U);
+}
+
+TEST(Mp4Recorder, ReportsWhatItCannotWrite) {
+    const media_test::TestFolder folder;
+    const std::string strFolder = folder / "gone";
+    CMp4Recorder recorder;
+    EXPECT_EQ(recorder.Open((strFolder + "/gate.mp4").c_str()), 0);
+    std::filesystem::create_directory(strFolder);
+    ASSERT_EQ(recorder.Open((strFolder + "/gate.mp4").c_str()), 1);
+    const Bytes first = KeyPicture(1, Slice(true, 1));
+    const Bytes second = KeyPicture(2, Slice(true, 2), {.nFrameRate = 30});
+    EXPECT_EQ(recorder.WriteFrame(first.data(), first.size()), 0);
+    std::filesystem::remove_all(strFolder);
+    EXPECT_EQ(recorder.WriteFrame(second.data(), second.size()), -1);
+    EXPECT_EQ(recorder.Close(), 0);
+}
+
+}  // namespace
