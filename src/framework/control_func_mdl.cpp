@@ -1,0 +1,269 @@
+#include "framework/control_func_mdl.h"
+
+#include <algorithm>
+#include <array>
+#include <cinttypes>
+#include <utility>
+
+#include "framework/filter_func_mdls.h"
+#include "framework/sdk_data_center.h"
+#include "framework/service_event.h"
+#include "protocol/control_messages.h"
+#include "protocol/login_messages.h"
+#include "runtime/callback_slots.h"
+#include "runtime/intervals.h"
+#include "runtime/log_writer.h"
+
+using AX_OS::CRefPtr;
+using CoreFrame::CPduRef;
+using std::chrono::milliseconds;
+
+namespace {
+
+using enum CFilterRow::EProtocol;
+using enum CFilterRow::EKind;
+
+constexpr CFilterRow kForwarded[] = {
+    {kDvrip, kOnlyRequest, 0x12},  // CDevPTZControl
+    {kDvrip, kOnlyRequest, 0x31},  // CInfoRefresh
+    {kDvrip, kOnlyRequest, 0x60},  // CDevControl
+    {kDvrip, kOnlyRequest, 0x99},  // CNetKeyControl
+    {kDvrip, kOnlyRequest, 0xC7},  // CDevUpgrage
+    {kDvrip, kAnyKind, 0x44},      // CTunnelProto
+    {kDvrip, kAnyKind, 0x90},      // CNVRSearch
+    {kDvrip, kAnyKind, 0xBA},      // CDevUpgrageAck
+    {kDvrip, kAnyKind, 0xC5},      // CRecordControl
+    {kInner, kAnyKind, 4100},      // CInterF6OpenComm
+    {kInner, kAnyKind, 4101},      // CInterF6CloseComm
+};
+
+constexpr int32_t kNotConnected = -2;  // the sub id of a login's answer
+
+CSDKDataCenter& DataCenter() {
+    return CSDKDataCenter::GetInstance();
+}
+
+template <class Function>
+CCallbackPair<Function> GetCallback(CCallbackSlot<Function> slot) {
+    return CSDKDataCenterEx::GetInstance().GetCallback(slot);
+}
+
+CRefPtr<ILoginRecord> GetRecord(int32_t nLoginID) {
+    return CSDKDataCenterEx::GetInstance().GetDeviceInfo<ILoginRecord>(nLoginID);
+}
+
+}  // namespace
+
+bool CControlFuncMdl::Start() {
+    m_threads.Start();
+    return m_worker.Start("qvnet-control", [this] {
+        HandleRecon();
+        return onDealBusiness();
+    });
+}
+
+void CControlFuncMdl::Stop() {
+    m_worker.Stop();
+    m_threads.Stop();
+}
+
+void CControlFuncMdl::DealPdu(const CPduRef& pdu) {
+    if (const auto login = pdu.Cast<CDvripLogin>()) {
+        Login(login);
+    } else if (const auto query = pdu.Cast<CDDNSRequest>()) {
+        QueryDDNS(query);
+    } else if (const auto offline = pdu.Cast<CInterDeviceDiscon>()) {
+        DeviceOffline(offline);
+    } else if (const auto connect = pdu.Cast<CInterDeviceConnect>()) {
+        DeviceConnect(connect->m_event);
+    } else if (CFilterRow::Passes(kForwarded, *pdu)) {
+        PostPdu(pdu);
+    }
+}
+
+// --- Opening sessions. The request comes from the login's API endpoint and goes on to the module that will answer it.
+
+void CControlFuncMdl::Login(const CRefPtr<CDvripLogin>& request) {
+    const auto apiMdl = FindApiMdl(*request);
+    if (!apiMdl) {
+        WriteLog("CControlFuncMdl::Login find no Apiunit, birth = %" PRIu64 ".",
+                 static_cast<uint64_t>(request->GetBirthTime()));
+        return;
+    }
+    if (request->m_nLoginKind != 10 && request->m_nLoginKind != 11) {
+        return PassOn(request, OpenModule(kDeviceModule, *apiMdl));
+    }
+    // The device has opened the connection itself, and the request names it by its serial.
+    const auto device = DataCenter().GetReverseDevice(request->m_strAddress, false);
+    const bool bFound = device && DataCenter().SetDeviceCommTag(apiMdl->GetLoginID(), device->strModule);
+    PassOn(request, bFound ? device->strModule : std::string());
+}
+
+void CControlFuncMdl::QueryDDNS(const CRefPtr<IDvripRequst>& request) {
+    if (const auto apiMdl = FindApiMdl(*request)) PassOn(request, OpenModule(kDDNSModule, *apiMdl));
+}
+
+CRefPtr<IApiCommMdl> CControlFuncMdl::FindApiMdl(const IDvripRequst& request) {
+    return DataCenter().FindCommMdl(request.GetSrcCommMdl()).Cast<IApiCommMdl>();
+}
+
+// Makes the module that connects a login to the outside. Returns its name, empty when it can't be had or the login has
+// ended meanwhile.
+std::string CControlFuncMdl::OpenModule(EModuleKind eKind, const IApiCommMdl& apiMdl) {
+    const auto module = MakeModule(eKind);
+    if (!module) return {};
+    if (!DataCenter().RegisterCommMdl(module, apiMdl.GetName())) {
+        module->Stop();
+        return {};
+    }
+    module->Start();
+    if (DataCenter().SetDeviceCommTag(apiMdl.GetLoginID(), module->GetName())) return module->GetName();
+    DataCenter().UnregisterCommMdl(module->GetName());
+    return {};
+}
+
+void CControlFuncMdl::PassOn(const CRefPtr<IDvripRequst>& request, const std::string& strModule) {
+    if (!strModule.empty()) {
+        request->AddDstCommMdl(strModule);
+        PostPdu(request);
+    } else if (const auto answer = request->CreateAck(kNotConnected)) {
+        PostPdu(answer, request);
+    }
+}
+
+// --- Events of devices
+
+void CControlFuncMdl::DeviceOffline(const Offline& message) {
+    const CDeviceEvent& device = message->m_event;
+    WriteLog("CControlFuncMdl::DeviceOffline, %s:%d, serial = %s. nId = %d.", device.strAddress.c_str(),
+             static_cast<int32_t>(device.nPort), device.strSerial.c_str(), device.nLoginId);
+    if (device.nLoginId <= 0) {
+        DataCenter().DelReverseDevice(device.strSerial);
+        TellServer(device, QVNET_SERVICE_DISCONNECT);
+        return;
+    }
+    {
+        std::lock_guard lock(m_mutex);
+        m_lost[device.nLoginId] = {Clock::now() + milliseconds(Intervals().nOfflineHoldMs), message};
+    }
+    m_worker.Wake();
+}
+
+void CControlFuncMdl::DeviceConnect(const CDeviceEvent& device) {
+    if (device.nLoginId <= 0) {
+        if (device.nListenServerId > 0) TellServer(device, QVNET_SERVICE_CONNECT);
+        return;
+    }
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_reconnecting.erase(device.nLoginId) == 0) return;  // a first login
+    }
+    m_threads.Post(device.nLoginId, [this, device] { Restore(device); });
+}
+
+void CControlFuncMdl::TellServer(const CDeviceEvent& device, int32_t nEvent) {
+    const int32_t nId = device.nListenServerId;
+    const auto server = DataCenter().GetListenServer(nId);
+    if (!server) return;
+    if (auto event = MakeServiceEvent(*server, nId, nEvent, device)) {
+        CCallbackThreads::Events().Post(GetServiceKey(nId), std::move(event));
+    }
+}
+
+// --- Lost sessions
+
+// Takes those whose time has come. Returns how long there is nothing to do.
+milliseconds CControlFuncMdl::onDealBusiness() {
+    const auto now = Clock::now();
+    std::lock_guard lock(m_mutex);
+    auto next = m_reconnecting.empty() ? Clock::time_point::max() : m_reconnectTime;
+    for (auto it = m_lost.begin(); it != m_lost.end();) {
+        auto& [nLoginID, lost] = *it;
+        const auto record = GetRecord(nLoginID);
+        if (lost.due <= now && record && !record->IsLoginFinished()) {
+            lost.due = now + milliseconds(Intervals().nUnfinishedLoginMs);  // the application doesn't know it yet
+        }
+        if (lost.due > now) {
+            next = std::min(next, lost.due);
+            ++it;
+            continue;
+        }
+        m_threads.Post(nLoginID, [this, message = lost.message] { EndOrReconnect(message); });
+        it = m_lost.erase(it);
+    }
+    if (next == Clock::time_point::max()) return CWorker::kUntilWoken;
+    return std::max(std::chrono::ceil<milliseconds>(next - now), milliseconds(0));
+}
+
+void CControlFuncMdl::EndOrReconnect(const Offline& message) {
+    const CDeviceEvent& device = message->m_event;
+    const int32_t nLoginID = device.nLoginId;
+    if (!GetRecord(nLoginID)) return;  // the application has logged out
+    const auto callback = GetCallback(kDisconnectCallback);
+    const bool bReconnect = device.bMayReconnect && GetCallback(kReconnectCallback);
+    if (!bReconnect && !DataCenter().DelLogin(nLoginID)) return;
+
+    CCallbackThreads::Connections().Post(nLoginID, [=] {
+        if (bReconnect && !GetRecord(nLoginID)) return;
+        if (callback) callback(nLoginID, device.strAddress.c_str(), static_cast<int32_t>(device.nPort));
+        WriteLog("CControlFuncMdl::onDealBusiness, After DISCON CALLBACK, %s:%d, serial = %s. nId = %d.",
+                 device.strAddress.c_str(), static_cast<int32_t>(device.nPort), device.strSerial.c_str(), nLoginID);
+    });
+    if (!bReconnect) return;
+    {
+        std::lock_guard lock(m_mutex);
+        m_reconnecting[nLoginID] = message->GetSrcCommMdl();
+    }
+    m_worker.Wake();
+}
+
+// Every ten seconds all device connections that are down are told to connect again.
+void CControlFuncMdl::HandleRecon() {
+    std::unique_lock lock(m_mutex);
+    const auto now = Clock::now();
+    if (m_reconnecting.empty() || now < m_reconnectTime) return;
+    m_reconnectTime = now + milliseconds(Intervals().nReconnectMs);
+    const auto reconnecting = m_reconnecting;
+    lock.unlock();
+
+    for (const auto& [nLoginID, strModule] : reconnecting) {
+        if (GetRecord(nLoginID)) {
+            const CPduRef message(new CInterDeviceReConnect);
+            message->AddDstCommMdl(strModule);
+            PostPdu(message);
+        } else {
+            WriteLog(" CControlFuncMdl::HandleRecon, SDKDevInfoRef NULL, drop = %d", nLoginID);
+            lock.lock();
+            m_reconnecting.erase(nLoginID);
+            lock.unlock();
+        }
+    }
+}
+
+// The device is back: asks again for what the login had from it.
+void CControlFuncMdl::Restore(const CDeviceEvent& device) {
+    const int32_t nLoginID = device.nLoginId;
+    CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(nLoginID, false);
+    const auto record = GetRecord(nLoginID);
+    if (!record) return;
+
+    for (const int32_t nHandle : record->GetCommModules(kLiveViewModule)) {
+        const auto module = DataCenter().GetHandleCommMdl(kLiveViewModule, nHandle);
+        if (auto* const pView = dynamic_cast<ILiveView*>(module.Get())) pView->StartRealStream();
+    }
+    const auto apiMdl = DataCenter().GetApiCommMdl(nLoginID);
+    const auto nAlarms = apiMdl ? apiMdl->GetAlarmSubscription() : std::nullopt;
+    if (nAlarms) {
+        std::array<uint8_t, 16> request{};
+        request[0] = 2;  // subscribe
+        request[3] = static_cast<uint8_t>(*nAlarms >> 16);
+        request[4] = static_cast<uint8_t>(*nAlarms);
+        apiMdl->AlarmEventRequest(request);
+    }
+
+    const auto callback = GetCallback(kReconnectCallback);
+    CCallbackThreads::Connections().Post(nLoginID, [=] {
+        if (callback) callback(nLoginID, device.strAddress.c_str(), static_cast<int32_t>(device.nPort));
+    });
+    WriteLog("Reconnect OK %s:%d, nId = %d", device.strAddress.c_str(), static_cast<int32_t>(device.nPort), nLoginID);
+}

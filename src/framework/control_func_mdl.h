@@ -1,0 +1,70 @@
+// The service-function module that opens device sessions, and restores those that are lost.
+//
+// A lost session takes this way:
+//
+//   lost ──5 s──> the application is told ──> restoring: a reconnect message to the device connection every 10 s
+//                          │                                          │ the device is back
+//                          └─ without a ReconnectCallBack, or when    └─> live views and alarms are asked for again,
+//                             the device dials in itself: ended           the application is told
+//
+// Nothing of this waits for another login: what may take its time runs on threads of its own, in order for each login.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <string>
+
+#include "framework/session_interfaces.h"
+#include "framework/svr_func_mdl.h"
+#include "message/inner_messages.h"
+#include "protocol/login_messages.h"
+#include "runtime/callback_threads.h"
+#include "runtime/worker.h"
+
+class CControlFuncMdl final : public CoreFrame::CSvrFuncMdl {
+  public:
+    CControlFuncMdl() : CSvrFuncMdl("control.svrfun") {}
+    ~CControlFuncMdl() override { Stop(); }
+
+    bool Start() override;
+    void Stop() override;
+    void DealPdu(const CoreFrame::CPduRef& pdu) override;
+
+  private:
+    using Clock = std::chrono::steady_clock;
+    using Offline = AX_OS::CRefPtr<CInterDeviceDiscon>;
+    struct Lost {
+        Clock::time_point due;  // when to look at it
+        Offline message;
+    };
+
+    // Opening sessions.
+    void Login(const AX_OS::CRefPtr<CDvripLogin>& request);
+    void QueryDDNS(const AX_OS::CRefPtr<IDvripRequst>& request);
+    void PassOn(const AX_OS::CRefPtr<IDvripRequst>& request, const std::string& strModule);
+    static AX_OS::CRefPtr<IApiCommMdl> FindApiMdl(const IDvripRequst& request);
+    static std::string OpenModule(EModuleKind eKind, const IApiCommMdl& apiMdl);
+
+    // Events of devices.
+    void DeviceOffline(const Offline& message);
+    void DeviceConnect(const CDeviceEvent& device);
+    static void TellServer(const CDeviceEvent& device, int32_t nEvent);
+
+    // Lost sessions.
+    std::chrono::milliseconds onDealBusiness();
+    void HandleRecon();
+    void EndOrReconnect(const Offline& message);
+    void Restore(const CDeviceEvent& device);
+
+    static constexpr int32_t kMaxThreads = 64;
+
+    CWorker m_worker;                                          // sleeps until something is due
+    CCallbackThreads m_threads{"qvnet-restore", kMaxThreads};  // carry the work of each login
+
+    std::mutex m_mutex;                             // guards all that follows
+    std::map<int32_t, Lost> m_lost;                 // by login: not dealt with yet
+    std::map<int32_t, std::string> m_reconnecting;  // by login: the device connection that shall connect again
+    Clock::time_point m_reconnectTime;              // of the next attempt
+};

@@ -1,0 +1,363 @@
+#include "framework/sdk_data_center.h"
+
+#include <utility>
+
+#include "framework/service_event.h"
+#include "runtime/callback_slots.h"
+#include "runtime/callback_threads.h"
+#include "runtime/diagnostics.h"
+#include "runtime/intervals.h"
+#include "runtime/log_writer.h"
+#include "runtime/settings.h"
+#include "runtime/threads.h"
+
+using AX_OS::CRefPtr;
+using CoreFrame::CCommMdlRef;
+
+namespace {
+
+constexpr int32_t kHighestId = 0x7FFFFFFE;
+constexpr int32_t kHandlesOfCategory = 100000000;
+constexpr int64_t kMaxReverseDevices = 10000;
+constexpr char kNoAddress[] = "0.0.0.0";
+
+CRefPtr<ILoginRecord> GetRecord(int32_t nLoginID) {
+    return CSDKDataCenterEx::GetInstance().GetDeviceInfo<ILoginRecord>(nLoginID);
+}
+
+// Runs an event in its place among the others and returns when it is over, or after the time that a stop has for it.
+void RunEvent(CCallbackThreads& threads, int64_t nKey, std::function<void()> event) {
+    if (!event) return;
+    // The application calls from inside a callback: waiting for the same thread would never end.
+    if (AX_OS::IsLibraryThread()) return event();
+    const auto pDone = std::make_shared<AX_OS::CSynchronize>();
+    const bool bPosted = threads.Post(nKey, [event = std::move(event), pDone] {
+        event();
+        pDone->Signal();
+    });
+    if (bPosted) pDone->Wait(Intervals().nCallbackEndWaitMs);
+}
+
+}  // namespace
+
+CSDKDataCenter::CSDKDataCenter() : m_loginIDs(kHighestId, 1), m_pnpIDs(kHighestId, 1), m_serverIDs(1, kHighestId + 1) {
+    for (int32_t i = 0; i < kCategories; ++i) {
+        const int32_t nFirst = i * kHandlesOfCategory + 2;
+        m_handleIDs.push_back(std::make_unique<CIdPool>(nFirst, nFirst + kHandlesOfCategory - 2));
+    }
+    CSDKDataCenterEx::GetInstance().SetFreeHandle(
+        [this](int32_t nHandle) { FreeHandle(GetHandleType(nHandle), nHandle); });
+}
+
+CSDKDataCenter& CSDKDataCenter::GetInstance() {
+    static auto* const pInstance = new CSDKDataCenter;
+    return *pInstance;
+}
+
+bool CSDKDataCenter::Init(int32_t nCmdDealMdls, std::shared_ptr<const CommandRouteTable> pRoutes) {
+    if (!CDataCenter::Init(nCmdDealMdls, std::move(pRoutes))) return false;
+    SetProtocolParser(kDvripParser, &m_dvripParser);
+    SetProtocolParser(kSearchParser, &m_searchParser);
+    std::lock_guard lock(m_mutex);
+    m_bRunning = true;
+    return true;
+}
+
+void CSDKDataCenter::ClearAll() {
+    CloseRegistry();
+    std::unique_lock lock(m_mutex);
+    m_bRunning = false;
+    std::vector<int32_t> logins;
+    for (const auto& [nLoginID, login] : m_logins)
+        logins.push_back(nLoginID);
+    const auto servers = std::exchange(m_listenServers, {});
+    lock.unlock();
+    for (const int32_t nLoginID : logins)
+        DelLogin(nLoginID);
+    for (const auto& [nId, server] : servers)
+        server->StopServer();
+}
+
+void CSDKDataCenter::Reset() {
+    SetProtocolParser(kDvripParser, nullptr);
+    SetProtocolParser(kSearchParser, nullptr);
+    std::unique_lock lock(m_mutex);
+    const auto searchMdl = std::exchange(m_searchMdl, {});
+    const auto pnpMdls = std::exchange(m_pnpMdls, {});
+    m_handles.clear();
+    m_reverseDevices.clear();
+    m_loginIDs.Reset();
+    m_pnpIDs.Reset();
+    m_serverIDs.Reset();
+    for (const auto& pIDs : m_handleIDs)
+        pIDs->Reset();
+    lock.unlock();
+}
+
+// --- Logins
+
+int32_t CSDKDataCenter::NewLoginID() {
+    std::lock_guard lock(m_mutex);
+    const int32_t nLoginID = m_bRunning ? m_loginIDs.Alloc() : 0;
+    if (nLoginID > 0) m_logins[nLoginID];
+    return nLoginID;
+}
+
+bool CSDKDataCenter::DelLogin(int32_t nLoginID) {
+    const auto record = GetRecord(nLoginID);
+    std::unique_lock lock(m_mutex);
+    const auto node = m_logins.extract(nLoginID);
+    if (node.empty()) return false;
+    m_loginIDs.Free(nLoginID);
+    lock.unlock();
+
+    // From here on the login gets no further module.
+    UnregisterCommMdl(node.mapped().strApiTag);
+    if (record) DelReverseDevice(record->GetReverseSerial());
+    UnregisterCommMdl(node.mapped().strDeviceTag);
+    CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(nLoginID, true);
+    CCallbackThreads::Connections().Cancel(nLoginID);
+    CCallbackThreads::Events().Cancel(nLoginID);
+    return true;
+}
+
+bool CSDKDataCenter::SetApiCommTag(int32_t nLoginID, const std::string& strName) {
+    if (strName.empty()) WriteLog("CSDKDataCenter::SetApiCommTag, loginID = %d, tag = EMPTY!", nLoginID);
+    return SetTag(&Login::strApiTag, nLoginID, strName);
+}
+
+bool CSDKDataCenter::SetDeviceCommTag(int32_t nLoginID, const std::string& strName) {
+    if (strName.empty()) {
+        DebugLine("[qvnetsdk]error, CSDKDataCenter::SetDeviceCommTag, loginID = %d, tag = %s. EMPTY!\n", nLoginID, "");
+    }
+    return SetTag(&Login::strDeviceTag, nLoginID, strName);
+}
+
+bool CSDKDataCenter::SetTag(std::string Login::*pTag, int32_t nLoginID, const std::string& strName) {
+    if (strName.empty()) return false;
+    std::lock_guard lock(m_mutex);
+    const auto it = m_logins.find(nLoginID);
+    if (it == m_logins.end()) return false;
+    std::string& strTag = it->second.*pTag;
+    if (strTag.empty()) strTag = strName;
+    return strTag == strName;
+}
+
+CRefPtr<IApiCommMdl> CSDKDataCenter::GetApiCommMdl(int32_t nLoginID) const {
+    std::unique_lock lock(m_mutex);
+    const auto it = m_logins.find(nLoginID);
+    if (it == m_logins.end()) return nullptr;
+    const std::string strName = it->second.strApiTag;
+    lock.unlock();
+    return FindCommMdl(strName).Cast<IApiCommMdl>();
+}
+
+std::string CSDKDataCenter::GetDeviceCommTag(int32_t nLoginID) const {
+    std::lock_guard lock(m_mutex);
+    const auto it = m_logins.find(nLoginID);
+    return it == m_logins.end() ? std::string() : it->second.strDeviceTag;
+}
+
+int32_t CSDKDataCenter::GetLoginIDByDeviceCommTag(const std::string& strName) const {
+    std::lock_guard lock(m_mutex);
+    for (const auto& [nLoginID, login] : m_logins) {
+        if (login.strDeviceTag == strName) return nLoginID;
+    }
+    return -1;
+}
+
+// --- Operation handles
+
+int32_t CSDKDataCenter::AllocHandle(int32_t nCategory) {
+    if (nCategory < 0 || nCategory >= kCategories) return 0;
+    std::lock_guard lock(m_mutex);
+    const int32_t nHandle = m_handleIDs[static_cast<size_t>(nCategory)]->Alloc();
+    if (nHandle > 0) m_handles[nHandle];
+    return nHandle;
+}
+
+int32_t CSDKDataCenter::AllocDataHandle(const DataWords& words) {
+    std::lock_guard lock(m_mutex);
+    if (m_logins.count(words[0]) == 0) return 0;
+    const int32_t nHandle = m_handleIDs[kQuerySession]->Alloc();
+    if (nHandle <= 0) return 0;
+    m_handles[nHandle] = {{}, words[0], words};
+    if (const auto record = GetRecord(words[0])) record->AddCommModule(kQuerySession, nHandle);
+    return nHandle;
+}
+
+CSDKDataCenter::DataWords CSDKDataCenter::GetDataHandle(int32_t nHandle) const {
+    std::lock_guard lock(m_mutex);
+    const auto it = m_handles.find(nHandle);
+    return it == m_handles.end() ? DataWords{} : it->second.words;
+}
+
+CCommMdlRef CSDKDataCenter::GetHandleCommMdl(int32_t nCategory, int32_t nHandle, int32_t nLoginID) {
+    if (GetHandleType(nHandle) != nCategory) return nullptr;
+    std::unique_lock lock(m_mutex);
+    const auto it = m_handles.find(nHandle);
+    if (it == m_handles.end()) return nullptr;
+    const std::string strModule = it->second.strModule;
+    lock.unlock();
+    if (!strModule.empty() || nLoginID <= 0) return FindCommMdl(strModule);
+
+    const auto module = MakeModule(static_cast<EModuleKind>(nCategory), nHandle, nLoginID);
+    if (!module) return nullptr;
+    if (!BindHandle(nHandle, nLoginID, module)) {
+        module->Stop();
+        return GetHandleCommMdl(nCategory, nHandle);  // what another thread has made meanwhile, if anything
+    }
+    module->Start();
+    return module;
+}
+
+// All in one step: of two modules that are made for one handle the second one is refused, and so is one whose handle
+// or login has ended.
+bool CSDKDataCenter::BindHandle(int32_t nHandle, int32_t nLoginID, const CCommMdlRef& module) {
+    std::lock_guard lock(m_mutex);
+    const auto it = m_handles.find(nHandle);
+    if (it == m_handles.end() || !it->second.strModule.empty()) return false;
+    const auto login = m_logins.find(nLoginID);
+    if (login == m_logins.end() && nLoginID != nHandle) return false;
+    const std::string strAffinity = login == m_logins.end() ? std::string() : login->second.strDeviceTag;
+    if (!RegisterCommMdl(module, strAffinity)) return false;
+    it->second.strModule = module->GetName();
+    it->second.nLoginID = nLoginID;
+    if (const auto record = GetRecord(nLoginID)) record->AddCommModule(GetHandleType(nHandle), nHandle);
+    return true;
+}
+
+void CSDKDataCenter::FreeHandle(int32_t nCategory, int32_t nHandle) {
+    if (GetHandleType(nHandle) != nCategory) return;
+    std::unique_lock lock(m_mutex);
+    const auto node = m_handles.extract(nHandle);
+    if (node.empty()) return;
+    m_handleIDs[static_cast<size_t>(nCategory)]->Free(nHandle);
+    if (const auto record = GetRecord(node.mapped().nLoginID)) record->RemoveCommModule(nCategory, nHandle);
+    lock.unlock();
+    UnregisterCommMdl(node.mapped().strModule);
+}
+
+int32_t CSDKDataCenter::GetHandleType(int32_t nHandle) {
+    if (nHandle < 1 || nHandle > kCategories * kHandlesOfCategory) return kCategories;
+    return (nHandle - 1) / kHandlesOfCategory;
+}
+
+// --- Devices that have registered themselves
+
+bool CSDKDataCenter::AddReverseDevice(const std::string& strSerial, const std::string& strModule, int32_t nServerId) {
+    const auto nMax = static_cast<size_t>(GetSettingNumber("server.max_devices", kMaxReverseDevices));
+    std::lock_guard lock(m_mutex);
+    if (m_listenServers.count(nServerId) == 0) return false;
+    if (m_reverseDevices.size() >= nMax && m_reverseDevices.count(strSerial) == 0) return false;
+    const auto [it, bNew] = m_reverseDevices.try_emplace(strSerial, ReverseDevice{strModule, false, nServerId});
+    if (bNew) return true;
+    if (strModule.empty() || !it->second.strModule.empty() || it->second.nServerId != nServerId) return false;
+    it->second.strModule = strModule;
+    return true;
+}
+
+void CSDKDataCenter::DelReverseDevice(const std::string& strSerial) {
+    std::unique_lock lock(m_mutex);
+    const auto node = m_reverseDevices.extract(strSerial);
+    lock.unlock();
+    if (node.empty()) return;
+    WriteLog("CSDKDataCenter::DelReverseDevice, serial = %s.", strSerial.c_str());
+    UnregisterCommMdl(node.mapped().strModule);
+}
+
+std::optional<CSDKDataCenter::ReverseDevice> CSDKDataCenter::GetReverseDevice(const std::string& strSerial,
+                                                                              bool bMarkTaken) {
+    std::lock_guard lock(m_mutex);
+    const auto it = m_reverseDevices.find(strSerial);
+    if (it == m_reverseDevices.end()) return std::nullopt;
+    const ReverseDevice device = it->second;
+    if (bMarkTaken && !device.strModule.empty()) it->second.bTaken = true;
+    return device;
+}
+
+CSDKDataCenter::ReverseDevices CSDKDataCenter::TakeDevicesOf(int32_t nServerId) {
+    std::lock_guard lock(m_mutex);
+    ReverseDevices taken;
+    std::erase_if(m_reverseDevices, [&](const auto& entry) {
+        if (entry.second.nServerId != nServerId) return false;
+        taken.insert(entry);
+        return true;
+    });
+    return taken;
+}
+
+// --- Listening servers
+
+int32_t CSDKDataCenter::AddListenServer(CRefPtr<IListenServer> server) {
+    std::lock_guard lock(m_mutex);
+    const int32_t nId = m_bRunning ? m_serverIDs.Alloc() : 0;
+    if (nId > 0) m_listenServers[nId] = std::move(server);
+    return nId;
+}
+
+bool CSDKDataCenter::DelListenServer(int32_t nId) {
+    std::unique_lock lock(m_mutex);
+    const auto node = m_listenServers.extract(nId);
+    if (node.empty()) return false;
+    m_serverIDs.Free(nId);
+    lock.unlock();
+    node.mapped()->StopServer();
+
+    for (const auto& [strSerial, device] : TakeDevicesOf(nId)) {
+        const int32_t nLoginID = GetLoginIDByDeviceCommTag(device.strModule);
+        if (nLoginID > 0) {
+            const auto callback = CSDKDataCenterEx::GetInstance().GetCallback(kDisconnectCallback);
+            if (!DelLogin(nLoginID) || !callback) continue;
+            RunEvent(CCallbackThreads::Connections(), nLoginID, [=] { callback(nLoginID, kNoAddress, 0); });
+        } else {
+            UnregisterCommMdl(device.strModule);
+            CDeviceEvent event;
+            event.strSerial = strSerial;
+            event.strAddress = kNoAddress;
+            RunEvent(CCallbackThreads::Events(), GetServiceKey(nId),
+                     MakeServiceEvent(*node.mapped(), nId, QVNET_SERVICE_DISCONNECT, event));
+        }
+    }
+    return true;
+}
+
+CRefPtr<IListenServer> CSDKDataCenter::GetListenServer(int32_t nId) const {
+    std::lock_guard lock(m_mutex);
+    const auto it = m_listenServers.find(nId);
+    return it == m_listenServers.end() ? nullptr : it->second;
+}
+
+// --- Searches
+
+CCommMdlRef CSDKDataCenter::GetSearchCommMdl() {
+    const auto module = MakeModule(kSearchModule);
+    std::lock_guard lock(m_mutex);
+    if (m_searchMdl || !m_bRunning) return nullptr;
+    m_searchMdl = module;
+    return module;
+}
+
+void CSDKDataCenter::ReleaseSearchCommMdl() {
+    std::unique_lock lock(m_mutex);
+    const auto module = std::exchange(m_searchMdl, {});
+    lock.unlock();
+}
+
+int32_t CSDKDataCenter::NewPnpID() {
+    return m_pnpIDs.Alloc();
+}
+
+CCommMdlRef CSDKDataCenter::GetPnpCommMdl(int32_t nId) {
+    const auto module = MakeModule(kPnpModule);
+    std::lock_guard lock(m_mutex);
+    if (!m_pnpIDs.IsUsed(nId)) return nullptr;
+    return m_pnpMdls.try_emplace(nId, module).first->second;
+}
+
+void CSDKDataCenter::DelPnpCommMdl(int32_t nId) {
+    std::unique_lock lock(m_mutex);
+    const auto node = m_pnpMdls.extract(nId);
+    m_pnpIDs.Free(nId);
+    lock.unlock();
+}

@@ -1,0 +1,17 @@
+// Events of a listening server for the application.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+#include "framework/session_interfaces.h"
+#include "message/inner_messages.h"
+
+// The call of the server's callback, ready to run later. Empty when the application has set none.
+std::function<void()> MakeServiceEvent(const IListenServer& server, int32_t nServerId, int32_t nEvent,
+                                       const CDeviceEvent& device);
+
+// The events of a server run in order. Logins have the positive keys.
+constexpr int64_t GetServiceKey(int32_t nServerId) {
+    return -int64_t{nServerId};
+}

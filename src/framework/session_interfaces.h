@@ -1,0 +1,76 @@
+// What the folders above give to the framework: the modules that it makes, and what it needs of them.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+
+#include "framework/comm_mdl.h"
+#include "qvnet/callbacks.h"
+#include "runtime/callback_pair.h"
+#include "runtime/data_center_ex.h"
+
+// --- Factories, registered once before the framework starts
+
+enum EModuleKind : int32_t {
+    // The modules of operation handles, by the category of the handle.
+    kLiveViewModule = 0,
+    kPlaybackModule = 1,  // and download
+    kTalkModule = 2,
+    kFileModule = 3,
+    kSerialModule = 4,  // and tunnels
+    kQuerySession = 5,  // has no module
+    kLocalPlaybackModule = 6,
+    // Others.
+    kDeviceModule,  // the connection to a device
+    kDDNSModule,
+    kSearchModule,
+    kPnpModule,
+};
+
+// Makes a module. The handle and the login are 0 for modules that have none.
+using ModuleFactory = std::function<CoreFrame::CCommMdlRef(int32_t nHandle, int32_t nLoginID)>;
+void SetModuleFactory(EModuleKind eKind, ModuleFactory factory);
+CoreFrame::CCommMdlRef MakeModule(EModuleKind eKind, int32_t nHandle = 0, int32_t nLoginID = 0);  // empty without one
+
+// --- A login
+
+// The record that the settings store keeps of a login. Its operations call nobody.
+class ILoginRecord : public IDeviceRecord {
+  public:
+    virtual void AddCommModule(int32_t nCategory, int32_t nHandle) = 0;
+    virtual void RemoveCommModule(int32_t nCategory, int32_t nHandle) = 0;
+    // False until the call that logs in has returned to the application.
+    virtual bool IsLoginFinished() const = 0;
+    // The serial of a device that has opened the connection itself; empty for all others.
+    virtual std::string GetReverseSerial() const = 0;
+};
+
+// A login's API endpoint, through which the exported functions reach the device.
+class IApiCommMdl : public CoreFrame::CCommMdl {
+  public:
+    using CCommMdl::CCommMdl;
+    virtual int32_t GetLoginID() const = 0;
+    // While the application listens to alarms: which analytics alarms it has asked for.
+    virtual std::optional<uint32_t> GetAlarmSubscription() const = 0;
+    // Sends an alarm request (operation, class and what follows) and waits for the answer.
+    virtual uint32_t AlarmEventRequest(std::span<const uint8_t, 16> request) = 0;
+};
+
+// A module of kLiveViewModule.
+class ILiveView {
+  public:
+    virtual ~ILiveView() = default;
+    // Asks the device for the stream, again after its connection was lost, and waits for the answer.
+    virtual int32_t StartRealStream() = 0;
+};
+
+// --- A server at which devices register themselves
+
+class IListenServer : public AX_OS::IReferable {
+  public:
+    virtual void StopServer() = 0;
+    virtual CCallbackPair<ServiceCallBack> GetServiceCallback() const = 0;
+};
