@@ -24,6 +24,10 @@ void StoreInteger(char* pField, size_t nSize, int64_t nValue) {
     std::memcpy(pField, &nValue, nSize);
 }
 
+int64_t InRange(const CJsonField& row, int64_t nValue) {
+    return row.nMost > 0 ? std::clamp<int64_t>(nValue, 0, row.nMost) : nValue;
+}
+
 // The place under a key, with the objects that lead to it.
 CJsonRef Place(CJsonRef object, std::string_view strKey) {
     if (strKey.empty()) return object;
@@ -73,10 +77,8 @@ std::optional<int64_t> IntegerOf(const CJsonField& row, CJsonView value, JsonRea
 }
 
 void ReadInteger(const CJsonField& row, CJsonView value, char* pField, JsonReading eReading) {
-    std::optional<int64_t> nValue = IntegerOf(row, value, eReading);
-    if (!nValue) return;
-    if (row.nMost > 0) nValue = std::clamp<int64_t>(*nValue, 0, row.nMost);
-    StoreInteger(pField, row.nSize, *nValue);
+    const std::optional<int64_t> nValue = IntegerOf(row, value, eReading);
+    if (nValue) StoreInteger(pField, row.nSize, InRange(row, *nValue));
 }
 
 void ReadReal(const CJsonField& row, CJsonView value, char* pField) {
@@ -192,7 +194,7 @@ bool IsWritten(const CJsonField& row, const char* pField) {
 }
 
 void WriteInteger(const CJsonField& row, const char* pField, CJsonRef place) {
-    const int64_t nValue = LoadInteger(pField, row.nSize, row.bSigned);
+    const int64_t nValue = InRange(row, LoadInteger(pField, row.nSize, row.bSigned));
     if (row.pWords) {
         const CJsonWord* const pWord = FindCode(row, nValue);
         place = pWord ? pWord->szWord : row.szOther;

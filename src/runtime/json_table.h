@@ -27,7 +27,7 @@
 //                 .Signed()             written as a signed number although the field is unsigned
 //                 .Flag()               written as true when it is exactly 1, else as false
 //                 .Truth()              written as true when it isn't 0; read as 1 or 0
-//                 .AtMost(n)            what is read is brought into the range from 0 to n
+//                 .AtMost(n)            is brought into the range from 0 to n, both ways
 //                 .Words(words)         travels as a word; an unknown word leaves the field, an unknown code the member
 //                 .Words(words, n, sz)  an unknown word reads as n, an unknown code is written as sz (null: left out)
 //     arrays      (none)                all elements are written; those that a message lacks stay as they are

@@ -78,11 +78,16 @@ int32_t CEventObject::Wait(uint32_t nMilliseconds) {
 }
 
 int32_t CSynchronize::Wait(uint32_t nMilliseconds) {
-    return m_event.Wait(nMilliseconds);
+    std::unique_lock lock(m_mutex);
+    return WaitOn(m_changed, lock, nMilliseconds, [this] { return m_bSignalled; }) ? 0 : -1;
 }
 
 int32_t CSynchronize::Signal() {
-    m_event.Set();
+    {
+        std::lock_guard lock(m_mutex);
+        m_bSignalled = true;
+    }
+    m_changed.notify_all();  // without the lock, which the woken thread would have to wait for
     return 0;
 }
 

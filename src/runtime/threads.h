@@ -4,7 +4,6 @@
 // reaches its top is reported and ends the thread, not the application.
 #pragma once
 
-#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <cstdint>
@@ -47,7 +46,7 @@ class CEventObject {
     bool m_bSignalled;
 };
 
-// What a synchronous sender waits on. Once signalled it stays so.
+// What a synchronous sender waits on. Once signalled it stays so. Whoever signals it shares it with the sender.
 class CSynchronize {
   public:
     virtual ~CSynchronize() = default;
@@ -55,7 +54,9 @@ class CSynchronize {
     virtual int32_t Signal();
 
   private:
-    CEventObject m_event;
+    std::mutex m_mutex;
+    std::condition_variable m_changed;
+    bool m_bSignalled = false;
 };
 
 // A waiter that needs n signals, for a request that expects n replies.
@@ -69,23 +70,6 @@ class CMultiSynchronize : public CSynchronize {
     std::mutex m_mutex;
     std::condition_variable m_complete;
     int32_t m_nLeft;
-};
-
-// Wakes a thread that waits for work, or tells it to stop.
-class CCoreEvent {
-  public:
-    static constexpr int32_t kStopKind = 10;
-
-    explicit CCoreEvent(int32_t nKind) : m_nKind(nKind) {}
-    void Signal() { m_event.Set(); }
-    void Reset() { m_event.Reset(); }
-    void SetStopKind() { m_nKind = kStopKind; }
-    int32_t GetKind() const { return m_nKind; }
-    bool Wait(uint32_t nMilliseconds) { return m_event.Wait(nMilliseconds) == 0; }
-
-  private:
-    std::atomic<int32_t> m_nKind;
-    CEventObject m_event;
 };
 
 // Threads that each run the callback once for every posted unit of work.

@@ -55,6 +55,7 @@ TEST(JsonTable, NumbersTakeTheFormOfTheirFields) {
     EXPECT_EQ(numbers.sShort, 4464);
     EXPECT_EQ(numbers.nFixed, 50);
     numbers.nFlag = 2;
+    numbers.nCapped = 50;
     EXPECT_EQ(Written(numbers, kTable<Numbers>),
               R"({"byLow":44,"dwMask":4294967295,"dwSigned":-2147483648,"fReal":2.0,"nCapped":32,"nFlag":false,)"
               R"("nInt":-5,"nTruth":true,"qwWide":5000000000,"sShort":4464})");

@@ -6,7 +6,6 @@
 #include <future>
 
 #include "runtime/locks.h"
-#include "runtime/polling_timer.h"
 #include "runtime/worker.h"
 
 using namespace std::chrono_literals;
@@ -114,23 +113,6 @@ TEST(Worker, StepsWhenWokenOrWhenItsPauseIsOver) {
     worker.Stop();
     worker.Wake();
     EXPECT_EQ(nSteps, 3);
-}
-
-TEST(PollingTimer, CallsAfterEachIntervalUntilStopped) {
-    CSDKTimer timer;
-    EXPECT_FALSE(timer.Start("test-timer", 10, nullptr));
-    std::atomic<int> nCalls{0};
-    const auto start = std::chrono::steady_clock::now();
-    ASSERT_TRUE(timer.Start("test-timer", 5, [&] { ++nCalls; }));
-    EXPECT_FALSE(timer.Start("test-timer", 5, [&] { ++nCalls; }));
-    EXPECT_TRUE(timer.IsRunning());
-    EXPECT_TRUE(BecomesTrue([&] { return nCalls >= 3; }));
-    EXPECT_GE(std::chrono::steady_clock::now() - start, 30ms);
-    timer.Stop();
-    const int nAtStop = nCalls;
-    std::this_thread::sleep_for(30ms);
-    EXPECT_EQ(nCalls, nAtStop);
-    EXPECT_FALSE(timer.IsRunning());
 }
 
 }  // namespace

@@ -1,0 +1,31 @@
+// The system's socket calls as the transport uses them: IPv4, never blocking, never interrupted, and never a signal.
+//
+// Results and errno are the system's.
+#pragma once
+
+#include <sys/types.h>
+
+#include <chrono>
+#include <cstdint>
+#include <span>
+
+#include "platform/socket_handle.h"
+#include "transport/connection.h"
+
+CSocketHandle MakeTcpSocket();  // closing it resets the connection at once
+CSocketHandle MakeUdpSocket();
+void PrepareTcpSocket(int nSocket);  // an accepted one becomes what MakeTcpSocket makes
+
+bool SetOption(int nSocket, int nLevel, int nOption, int nValue);
+bool BindSocket(int nSocket, const CNetAddress& address);
+// True when the connect has succeeded or is under way.
+bool StartConnect(int nSocket, const CNetAddress& peer);
+bool WaitConnected(int nSocket, std::chrono::milliseconds wait);
+int32_t GetSocketError(int nSocket);  // the error that the socket holds; reading it clears it
+
+// Without an address, on a connected socket.
+ssize_t ReceiveFrom(int nSocket, std::span<uint8_t> buffer, CNetAddress* pSource);
+ssize_t SendTo(int nSocket, std::span<const uint8_t> data, const CNetAddress* pTarget);
+
+CNetAddress GetSocketAddress(int nSocket);
+CSocketHandle AcceptSocket(int nSocket, CNetAddress& peer);

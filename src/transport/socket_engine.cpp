@@ -1,0 +1,113 @@
+#include "transport/socket_engine.h"
+
+#include <system_error>
+
+#include "runtime/diagnostics.h"
+#include "runtime/threads.h"
+#include "transport/port_context.h"
+
+int32_t IOCPStartup() {
+    return CSocketEngine::GetInstance().Start();
+}
+
+int32_t IOCPCleanup() {
+    CSocketEngine::GetInstance().Stop();
+    return 1;
+}
+
+int32_t NextConnectionId() {
+    static std::atomic<uint32_t> s_nLast{0};
+    for (;;) {
+        if (const auto nId = static_cast<int32_t>(++s_nLast & 0x7FFFFFFF)) return nId;
+    }
+}
+
+uint16_t NextLocalPort(uint16_t nLow, uint16_t nHigh) {
+    static std::mutex s_mutex;
+    static uint16_t s_nNext = 10000;
+    std::lock_guard lock(s_mutex);
+    if (s_nNext < nLow || s_nNext > nHigh) s_nNext = nLow;
+    return s_nNext++;
+}
+
+CSocketEngine& CSocketEngine::GetInstance() {
+    static auto* const pEngine = new CSocketEngine;  // never destroyed: connections may still close at exit
+    return *pEngine;
+}
+
+int32_t CSocketEngine::Start() {
+    std::lock_guard startLock(m_startMutex);
+    if (!m_workers.empty()) return kTransportStarted;
+    if (!m_port.Open()) return kTransportPortFailed;
+
+    const uint32_t nWorkers = 2 * std::thread::hardware_concurrency() + 2;
+    DebugLine("[MTS.w] Startup >>> Number of threads: %u\n", nWorkers);
+    try {
+        while (m_workers.size() < nWorkers) {
+            m_workers.push_back(AX_OS::StartThread("qvnet-iocp", [this] { Work(); }));
+        }
+    } catch (const std::system_error&) {
+        JoinWorkers();
+        return kTransportThreadFailed;
+    }
+    std::lock_guard lock(m_mutex);
+    m_bRunning = true;
+    return kTransportDone;
+}
+
+void CSocketEngine::Stop() {
+    std::lock_guard startLock(m_startMutex);
+    if (m_workers.empty()) return;
+
+    std::vector<AX_OS::CRefPtr<TPPortContext>> left;
+    {
+        std::lock_guard lock(m_mutex);
+        m_bRunning = false;  // nothing is added from here on
+        for (const auto& [nConnId, pContext] : m_connections) {
+            left.push_back(AX_OS::CRefPtr<TPPortContext>::IfHeld(pContext));
+        }
+    }
+    for (const auto& context : left) {
+        if (context) context->Close();
+    }
+    left.clear();
+    JoinWorkers();
+}
+
+void CSocketEngine::JoinWorkers() {
+    m_port.Stop();
+    for (auto& worker : m_workers)
+        worker.join();
+    m_workers.clear();
+    m_port.Close();
+}
+
+void CSocketEngine::Work() {
+    while (const auto report = m_port.Wait()) {
+        if (const auto context = Find(report->nKey)) context->Serve(report->nEvents);
+    }
+}
+
+bool CSocketEngine::Add(int32_t nConnId, TPPortContext* pContext) {
+    std::lock_guard lock(m_mutex);
+    if (!m_bRunning) return false;
+    m_connections[nConnId] = pContext;
+    ++m_nAdded;
+    return true;
+}
+
+void CSocketEngine::Remove(int32_t nConnId) {
+    std::lock_guard lock(m_mutex);
+    m_connections.erase(nConnId);
+}
+
+AX_OS::CRefPtr<TPPortContext> CSocketEngine::Find(int32_t nConnId) {
+    std::lock_guard lock(m_mutex);
+    const auto it = m_connections.find(nConnId);
+    return it == m_connections.end() ? nullptr : AX_OS::CRefPtr<TPPortContext>::IfHeld(it->second);
+}
+
+CSocketEngine::Statistics CSocketEngine::GetStatistics() {
+    std::lock_guard lock(m_mutex);
+    return {m_nAdded, m_nAdded - static_cast<uint32_t>(m_connections.size())};
+}

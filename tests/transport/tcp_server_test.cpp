@@ -1,0 +1,118 @@
+#include "transport/tcp_server.h"
+
+#include <algorithm>
+
+#include "runtime/intervals.h"
+#include "transport/test_peer.h"
+
+namespace {
+
+// Takes every connection but the refused ones, and sends back what it gets.
+class CEchoOwner : public ITPListener {
+  public:
+    int32_t onConnect(uint32_t, int32_t nConnId, const CNetAddress&, bool) override {
+        m_nConnId = nConnId;
+        return m_bRefuse ? 1 : 0;
+    }
+    int32_t onData(uint32_t nEngineId, int32_t nConnId, std::span<const uint8_t> data, const CNetAddress&) override {
+        EXPECT_EQ(nEngineId, 5u);
+        m_pServer->SendToClient(nConnId, 1, CAutoBuffer::CreateCopy(static_cast<int32_t>(data.size()), data.data()));
+        return 0;
+    }
+    int32_t onDisconnect(uint32_t, int32_t) override { return ++m_nLosses; }
+
+    TPTCPServer* m_pServer = nullptr;
+    std::atomic<bool> m_bRefuse{false};
+    std::atomic<int32_t> m_nConnId{0};
+    std::atomic<int> m_nLosses{0};
+};
+
+class TcpServerTest : public TransportTest {
+  protected:
+    TcpServerTest() {
+        m_owner.m_pServer = &m_server;
+        EXPECT_EQ(m_server.Listen("127.0.0.1", 0), 1);
+    }
+    ~TcpServerTest() override { m_server.Stop(); }
+
+    CTestLink Connect() {
+        CSocketHandle handle(socket(AF_INET, SOCK_STREAM, 0));
+        EXPECT_TRUE(StartConnect(handle.Get(), {htonl(INADDR_LOOPBACK), m_server.GetLocalPort()}));
+        return CTestLink(std::move(handle));
+    }
+    CTestLink ConnectAndTalk() {
+        auto link = Connect();
+        link.Write({1, 2, 3});
+        EXPECT_EQ(link.Read(3), (Bytes{1, 2, 3}));
+        return link;
+    }
+    CEchoOwner m_owner;
+    TPTCPServer m_server{&m_owner, 5};
+};
+
+TEST_F(TcpServerTest, ServesWhomItsOwnerTakes) {
+    auto first = ConnectAndTalk();
+    const int32_t nFirstId = m_owner.m_nConnId;
+    auto second = ConnectAndTalk();
+    m_owner.m_bRefuse = true;
+    EXPECT_TRUE(Connect().HasEnded());
+
+    EXPECT_EQ(m_server.CloseClient(nFirstId), 0);
+    EXPECT_EQ(m_server.CloseClient(nFirstId), 1);
+    EXPECT_TRUE(first.HasEnded());
+    EXPECT_EQ(m_server.SendToClient(nFirstId, 1, MakeBuffer({1})), kTransportFailed);
+
+    EXPECT_EQ(m_server.Stop(), 1);
+    EXPECT_TRUE(second.HasEnded());
+    EXPECT_EQ(m_owner.m_nLosses, 0);
+    EXPECT_EQ(m_server.Listen("127.0.0.1", 0), 1);
+    m_owner.m_bRefuse = false;
+    ConnectAndTalk();
+}
+
+TEST_F(TcpServerTest, RefusesAllWithoutAnOwner) {
+    TPTCPServer server(nullptr, 0);
+    ASSERT_EQ(server.Listen(nullptr, 0), 1);
+    EXPECT_EQ(TPTCPServer(nullptr, 0).Listen(nullptr, server.GetLocalPort()), kTransportFailed);
+    CSocketHandle handle(socket(AF_INET, SOCK_STREAM, 0));
+    ASSERT_TRUE(StartConnect(handle.Get(), {htonl(INADDR_LOOPBACK), server.GetLocalPort()}));
+    EXPECT_TRUE(CTestLink(std::move(handle)).HasEnded());
+}
+
+TEST_F(TcpServerTest, GivesUpSilentClients) {
+    Intervals().nSilenceMs = 50;
+    auto link = ConnectAndTalk();
+    m_server.EnableHeartbeat(false);
+    std::this_thread::sleep_for(60ms);
+    m_server.CheckClients();
+    m_server.EnableHeartbeat(true);
+    EXPECT_TRUE(AwaitThat([&] {
+        m_server.CheckClients();
+        return m_owner.m_nLosses > 0;
+    }));
+    EXPECT_TRUE(link.HasEnded());
+    m_server.CheckClients();
+    EXPECT_EQ(m_owner.m_nLosses, 1);
+    EXPECT_EQ(m_server.CloseClient(m_owner.m_nConnId), 1);
+    Intervals().nSilenceMs = CIntervals().nSilenceMs.load();
+}
+
+TEST_F(TcpServerTest, StopsWhileConnectionsComeAndGo) {
+    for (int i = 0; i < 30; ++i) {
+        const uint16_t nPort = m_server.GetLocalPort();
+        std::thread clients([nPort] {
+            for (int n = 0; n < 10; ++n) {
+                CSocketHandle handle(socket(AF_INET, SOCK_STREAM, 0));
+                if (StartConnect(handle.Get(), {htonl(INADDR_LOOPBACK), nPort})) {
+                    CTestLink(std::move(handle)).Write({1, 2, 3});
+                }
+            }
+        });
+        std::this_thread::sleep_for(std::chrono::microseconds(i * 30));
+        m_server.Stop();
+        clients.join();
+        ASSERT_EQ(m_server.Listen("127.0.0.1", 0), 1);
+    }
+}
+
+}  // namespace
