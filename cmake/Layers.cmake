@@ -41,7 +41,7 @@ function(qvnet_install)
   install(EXPORT qvnetsdk NAMESPACE qvnetsdk:: FILE qvnetsdk-config.cmake DESTINATION ${package})
   write_basic_package_version_file(${PROJECT_BINARY_DIR}/qvnetsdk-config-version.cmake COMPATIBILITY SameMajorVersion)
   install(FILES ${PROJECT_BINARY_DIR}/qvnetsdk-config-version.cmake DESTINATION ${package})
-  file(RELATIVE_PATH prefix ${CMAKE_INSTALL_FULL_LIBDIR}/pkgconfig ${CMAKE_INSTALL_PREFIX})
+  cmake_path(RELATIVE_PATH CMAKE_INSTALL_PREFIX BASE_DIRECTORY ${CMAKE_INSTALL_FULL_LIBDIR}/pkgconfig OUTPUT_VARIABLE prefix)
   configure_file(${PROJECT_SOURCE_DIR}/cmake/qvnetsdk.pc.in ${PROJECT_BINARY_DIR}/qvnetsdk.pc @ONLY)
   install(FILES ${PROJECT_BINARY_DIR}/qvnetsdk.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
 endfunction()
@@ -53,20 +53,6 @@ function(qvnet_test_device)
   add_library(qvnet_test_device STATIC ${sources})
   target_include_directories(qvnet_test_device PUBLIC ${PROJECT_SOURCE_DIR}/tests)
   target_link_libraries(qvnet_test_device PUBLIC qvnet_runtime)
-endfunction()
-
-# Each public header alone, as an application written in C includes it.
-function(qvnet_check_headers)
-  file(GLOB headers CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/include ${PROJECT_SOURCE_DIR}/include/qvnet/*.h)
-  set(sources "")
-  foreach(header ${headers})
-    set(source ${PROJECT_BINARY_DIR}/headers/${header}.c)
-    file(CONFIGURE OUTPUT ${source} CONTENT "#include \"${header}\"\nextern int qvnet_nothing;\n")
-    list(APPEND sources ${source})
-  endforeach()
-  add_library(qvnet_headers OBJECT ${sources})
-  target_include_directories(qvnet_headers PRIVATE ${PROJECT_SOURCE_DIR}/include)
-  set_target_properties(qvnet_headers PROPERTIES C_STANDARD 11 C_STANDARD_REQUIRED ON C_EXTENSIONS OFF)
 endfunction()
 
 # tests/<folder>/*.cpp become <folder>_tests. The folders from device/ upwards can use the simulated device.
@@ -91,6 +77,10 @@ function(qvnet_tests)
       gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 240)
     endif()
   endforeach()
+  # They hold the finished library against the list of its functions.
+  add_dependencies(api_tests qvnetsdk)
+  target_compile_definitions(api_tests PRIVATE
+    QVNET_LIBRARY="$<TARGET_FILE:qvnetsdk>" QVNET_EXPORTS="${PROJECT_SOURCE_DIR}/tests/api/exports.tsv")
 endfunction()
 
 # bench/<name>.cpp becomes bench_<name>, examples/<name>.cpp becomes <name>.
