@@ -1,0 +1,16 @@
+// The dynamic DNS of a device.
+#pragma once
+
+#include "f5/josn_parser.h"
+#include "qvnet/ddns.h"
+
+// Registers with a service; only written.
+class CJsonDdnsRegister : public CF5Setting<DDNS_REGISTER_CFG> {
+  public:
+    CJsonDdnsRegister();
+};
+
+class CJsonDdnsState : public CF5Setting<DDNS_STATE_INFO> {
+  public:
+    CJsonDdnsState();
+};

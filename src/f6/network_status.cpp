@@ -1,0 +1,38 @@
+#include "f6/network_status.h"
+
+#include <algorithm>
+#include <iterator>
+
+static_assert(sizeof(REMOTE_DEVICE_STATUS_LIST) == 40964);
+
+namespace {
+
+// --- Cameras of a recorder
+
+constexpr CJsonWord kErrors[] = {{"Logining", 3}, {"PwdFailed", 7}, {"UserLocked", 9}};
+
+// The error of a camera that isn't there is a word or the device's own number.
+JSON_TABLE(ChannelState, REMOTE_DEVICE_STATUS) = {
+    FIELD_AS("Error", nState),
+    FIELD_AS("Error", nState).Words(kErrors, 2, nullptr),
+};
+
+// Cameras are known by their places only.
+void ReadChannelStates(CJsonView reply, REMOTE_DEVICE_STATUS_LIST& list) {
+    const CJsonView cameras = reply["params"]["status"];
+    const size_t nCount = std::min(cameras.GetSize(), std::size(list.NetChnState));
+    for (size_t i = 0; i < nCount; ++i) {
+        if (!cameras[i]["Online"].Or(false)) ReadFields(cameras[i], list.NetChnState[i], kTable<ChannelState>);
+        list.NetChnState[i].nChn = static_cast<uint32_t>(i);
+    }
+    list.nNetChnNum = static_cast<int32_t>(nCount);
+}
+
+JSON_TABLE(ChannelStates, REMOTE_DEVICE_STATUS_LIST) = {
+    NeedsArray("params.status"),
+    CODE(ReadChannelStates, nullptr),
+};
+
+}  // namespace
+
+CF6JsonChannelState::CF6JsonChannelState() : CF6Message({.reply = kTable<ChannelStates>}) {}
