@@ -116,7 +116,7 @@ int32_t CCommMdl::PushStreamPdu(const CPduRef& pdu) {
     if (pushed.bOverflow) OnStreamOverflow(nKey);
     if (pushed.nLevel == 0) return 0;
     OnStreamPushed(nKey, pushed.nLevel);
-    Drain(nKey, *pStream);
+    if (pStream->Claim(true)) Drain(nKey);
     return 0;
 }
 
@@ -138,8 +138,8 @@ bool CCommMdl::DrainStream(int32_t nKey) {
     return true;
 }
 
-void CCommMdl::Drain(int32_t nKey, CStreamQueue& queue) {
-    if (queue.Claim()) CMultiThreadMessage::GetInstance().Post(CCommMdlRef(this), nKey);
+void CCommMdl::Drain(int32_t nKey) {
+    CMultiThreadMessage::GetInstance().Post(CCommMdlRef(this), nKey);
 }
 
 void CCommMdl::SetStreamKey(std::string strCmdId, int32_t nKey) {
@@ -159,7 +159,7 @@ void CCommMdl::ReleaseStream(int32_t nKey) {
     CStreamQueue* const pStream = FindStream(nKey);
     if (!pStream) return;
     pStream->Hold(false);
-    Drain(nKey, *pStream);
+    if (pStream->Claim(false)) Drain(nKey);
 }
 
 void CCommMdl::PauseStream(int32_t nKey) {

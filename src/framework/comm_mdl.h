@@ -71,8 +71,9 @@ class CCommMdl : public IModule {
     bool IsStreamHeld(int32_t nKey) const;
     int32_t GetStreamQueueCount() const { return static_cast<int32_t>(m_streams.size()); }
 
-    // How many messages wait: after one has been queued, and before one is taken, 0 when there is none left. The first
-    // runs on the thread that receives from the device, so it must not wait for the device.
+    // How many messages wait: after one has been queued, and before one is taken, 0 when there is none left. Each call
+    // of the first is followed by one of the second, unless the stream is held. The first runs on the thread that
+    // receives from the device, so it must not wait for the device.
     virtual void OnStreamPushed(int32_t /*nKey*/, int32_t /*nLevel*/) {}
     virtual void OnStreamPopped(int32_t /*nKey*/, int32_t /*nLevel*/) {}
     // The queue has reached its limit in bytes, and the stream has a gap: everything is dropped until the queue is
@@ -82,7 +83,7 @@ class CCommMdl : public IModule {
   private:
     void PostAndWait(const CPduRef& request, const std::shared_ptr<AX_OS::CSynchronize>& pWaiter);
     CStreamQueue* FindStream(int32_t nKey) const;  // null for an unknown key
-    void Drain(int32_t nKey, CStreamQueue& queue);
+    void Drain(int32_t nKey);
 
     const bool m_bPolled;
     std::vector<std::unique_ptr<CStreamQueue>> m_streams;  // never changes

@@ -166,7 +166,9 @@ void CControlFuncMdl::TellServer(const CDeviceEvent& device, int32_t nEvent) {
     const auto server = DataCenter().GetListenServer(nId);
     if (!server) return;
     if (auto event = MakeServiceEvent(*server, nId, nEvent, device)) {
-        CCallbackThreads::Events().Post(GetServiceKey(nId), std::move(event));
+        CCallbackThreads::Events().Post(GetServiceKey(nId), [nId, event = std::move(event)] {
+            if (DataCenter().GetListenServer(nId)) event();  // else the application has stopped it
+        });
     }
 }
 
@@ -263,7 +265,8 @@ void CControlFuncMdl::Restore(const CDeviceEvent& device) {
 
     const auto callback = GetCallback(kReconnectCallback);
     CCallbackThreads::Connections().Post(nLoginID, [=] {
-        if (callback) callback(nLoginID, device.strAddress.c_str(), static_cast<int32_t>(device.nPort));
+        if (!callback || !GetRecord(nLoginID)) return;
+        callback(nLoginID, device.strAddress.c_str(), static_cast<int32_t>(device.nPort));
     });
     WriteLog("Reconnect OK %s:%d, nId = %d", device.strAddress.c_str(), static_cast<int32_t>(device.nPort), nLoginID);
 }

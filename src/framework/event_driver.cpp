@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <exception>
 #include <map>
 #include <mutex>
 #include <set>
@@ -10,6 +11,7 @@
 #include <utility>
 
 #include "runtime/callback_threads.h"
+#include "runtime/diagnostics.h"
 #include "runtime/ref_ptr.h"
 #include "runtime/worker.h"
 
@@ -39,6 +41,8 @@ class CKoDriverPool {
     struct Event {
         Clock::time_point due = Clock::time_point::max();  // never
         bool bRequested = false;                           // a requested run waits for its turn
+        bool bRunning = false;
+        bool bWanted = false;  // added or updated since the last run began
     };
     struct Driver {
         CEventDriver* pDriver = nullptr;
@@ -113,15 +117,19 @@ bool CKoDriverPool::AddEvent(CEventDriver& driver, uint32_t nId, uint32_t nPerio
     std::lock_guard lock(m_mutex);
     const auto it = m_drivers.find(driver.m_nKey);
     if (it == m_drivers.end()) return false;
-    const auto [event, bNew] = it->second.events.try_emplace(nId);
-    if (bNew) Schedule(driver.m_nKey, nId, event->second, nPeriodMs);
-    return bNew;
+    const auto [entry, bNew] = it->second.events.try_emplace(nId);
+    Event& event = entry->second;
+    if (!bNew && !event.bRunning) return false;
+    event.bWanted = true;
+    Schedule(driver.m_nKey, nId, event, nPeriodMs);
+    return true;
 }
 
 bool CKoDriverPool::UpdateEvent(CEventDriver& driver, uint32_t nId, uint32_t nPeriodMs) {
     std::lock_guard lock(m_mutex);
     Event* const pEvent = FindEvent(driver.m_nKey, nId);
     if (!pEvent) return false;
+    pEvent->bWanted = true;
     Schedule(driver.m_nKey, nId, *pEvent, nPeriodMs);
     if (!pEvent->bRequested) {
         pEvent->bRequested = Queue(driver.m_nKey, m_drivers.at(driver.m_nKey), nId, kRequestedEvent);
@@ -168,15 +176,25 @@ void CKoDriverPool::RunEvent(int64_t nKey, uint32_t nRound, uint32_t nId, EEvent
     Event* pEvent = isCurrent() ? FindEvent(nKey, nId) : nullptr;
     if (!pEvent) return;
     if (eKind == kRequestedEvent) pEvent->bRequested = false;
+    pEvent->bRunning = true;
+    pEvent->bWanted = false;
     CEventDriver* const pDriver = m_drivers.at(nKey).pDriver;
 
     lock.unlock();
-    const int32_t nPeriodMs = pDriver->OnEvent(nId, eKind);
+    int32_t nPeriodMs = 0;  // an event that throws is over, and may be added again
+    try {
+        nPeriodMs = pDriver->OnEvent(nId, eKind);
+    } catch (const std::exception& error) {
+        DebugLine("[qvnetsdk] event %u threw: %s\n", nId, error.what());
+    }
     lock.lock();
 
     if (!isCurrent()) return;
     auto& events = m_drivers.at(nKey).events;
-    Schedule(nKey, nId, events[nId], nPeriodMs);
+    Event& event = events[nId];  // anew if the owner has forgotten its events meanwhile
+    event.bRunning = false;
+    if (nPeriodMs == 0 && event.bWanted) return;
+    Schedule(nKey, nId, event, nPeriodMs);
     if (nPeriodMs == 0) events.erase(nId);
 }
 

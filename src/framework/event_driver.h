@@ -31,14 +31,15 @@ class CEventDriver {
     bool IsStopped() const;
 
     // The event runs after each period; with 0 only when it is requested. Returns the id, or 0, changing nothing, for
-    // one that exists and for a stopped driver.
+    // one that exists and for a stopped driver. One that is just running may be on its last run: then it goes on with
+    // the new period.
     uint32_t AddEvent(uint32_t nId, uint32_t nPeriodMs);
     // Gives an event a new period, counted from now, and runs it at once. 0, or -1 for an unknown event.
     int32_t UpdateEvent(uint32_t nId, uint32_t nPeriodMs);
 
   protected:
-    // Returns the next period in milliseconds, counted from now. 0 removes the event, a negative one keeps it for
-    // requests only.
+    // Returns the next period in milliseconds, counted from now. 0 removes the event, unless it has been added or
+    // requested again meanwhile; a negative one keeps it for requests only.
     virtual int32_t OnEvent(uint32_t nId, EEventKind eKind) = 0;
 
   private:

@@ -25,17 +25,21 @@ CRefPtr<ILoginRecord> GetRecord(int32_t nLoginID) {
     return CSDKDataCenterEx::GetInstance().GetDeviceInfo<ILoginRecord>(nLoginID);
 }
 
-// Runs an event in its place among the others and returns when it is over, or after the time that a stop has for it.
-void RunEvent(CCallbackThreads& threads, int64_t nKey, std::function<void()> event) {
-    if (!event) return;
+// Runs an event in its place among the others and waits until it is over. Returns whether the caller should wait for
+// further ones, too: not when this one has taken longer than a stop may last.
+bool RunEvent(CCallbackThreads& threads, int64_t nKey, bool bWait, std::function<void()> event) {
+    if (!event) return bWait;
     // The application calls from inside a callback: waiting for the same thread would never end.
-    if (AX_OS::IsLibraryThread()) return event();
+    if (AX_OS::IsLibraryThread()) {
+        event();
+        return bWait;
+    }
     const auto pDone = std::make_shared<AX_OS::CSynchronize>();
     const bool bPosted = threads.Post(nKey, [event = std::move(event), pDone] {
         event();
         pDone->Signal();
     });
-    if (bPosted) pDone->Wait(Intervals().nCallbackEndWaitMs);
+    return bWait && bPosted && pDone->Wait(Intervals().nCallbackEndWaitMs) == 0;
 }
 
 }  // namespace
@@ -153,12 +157,18 @@ CRefPtr<IApiCommMdl> CSDKDataCenter::GetApiCommMdl(int32_t nLoginID) const {
 }
 
 std::string CSDKDataCenter::GetDeviceCommTag(int32_t nLoginID) const {
-    std::lock_guard lock(m_mutex);
+    std::unique_lock lock(m_mutex);
     const auto it = m_logins.find(nLoginID);
-    return it == m_logins.end() ? std::string() : it->second.strDeviceTag;
+    std::string strTag = it == m_logins.end() ? std::string() : it->second.strDeviceTag;
+    lock.unlock();
+    if (strTag.empty()) {
+        DebugLine("[qvnetsdk]error, CSDKDataCenter::GetDeviceCommTag, loginID = %d, tag = EMPTY!\n", nLoginID);
+    }
+    return strTag;
 }
 
 int32_t CSDKDataCenter::GetLoginIDByDeviceCommTag(const std::string& strName) const {
+    if (strName.empty()) return -1;  // as the tags of logins that have no device yet
     std::lock_guard lock(m_mutex);
     for (const auto& [nLoginID, login] : m_logins) {
         if (login.strDeviceTag == strName) return nLoginID;
@@ -304,21 +314,25 @@ bool CSDKDataCenter::DelListenServer(int32_t nId) {
     lock.unlock();
     node.mapped()->StopServer();
 
+    bool bWait = true;  // a callback that blocks holds the caller up once, not once for each device
     for (const auto& [strSerial, device] : TakeDevicesOf(nId)) {
+        if (device.strModule.empty()) continue;  // only reserved: the application hasn't heard of it
         const int32_t nLoginID = GetLoginIDByDeviceCommTag(device.strModule);
         if (nLoginID > 0) {
             const auto callback = CSDKDataCenterEx::GetInstance().GetCallback(kDisconnectCallback);
             if (!DelLogin(nLoginID) || !callback) continue;
-            RunEvent(CCallbackThreads::Connections(), nLoginID, [=] { callback(nLoginID, kNoAddress, 0); });
+            bWait =
+                RunEvent(CCallbackThreads::Connections(), nLoginID, bWait, [=] { callback(nLoginID, kNoAddress, 0); });
         } else {
             UnregisterCommMdl(device.strModule);
             CDeviceEvent event;
             event.strSerial = strSerial;
             event.strAddress = kNoAddress;
-            RunEvent(CCallbackThreads::Events(), GetServiceKey(nId),
-                     MakeServiceEvent(*node.mapped(), nId, QVNET_SERVICE_DISCONNECT, event));
+            bWait = RunEvent(CCallbackThreads::Events(), GetServiceKey(nId), bWait,
+                             MakeServiceEvent(*node.mapped(), nId, QVNET_SERVICE_DISCONNECT, event));
         }
     }
+    CCallbackThreads::Events().Cancel(GetServiceKey(nId));  // the application may free what its callback uses
     return true;
 }
 

@@ -30,9 +30,11 @@ CStreamQueue::Pushed CStreamQueue::Push(const CPduRef& pdu) {
     return {static_cast<int32_t>(m_queue.size()), false};
 }
 
-bool CStreamQueue::Claim() {
+bool CStreamQueue::Claim(bool bPushed) {
     std::lock_guard lock(m_mutex);
-    if (m_bDraining || m_bHeld || m_bClosed || m_queue.empty()) return false;
+    if (m_bHeld || m_bClosed) return false;
+    m_bPushed |= bPushed;
+    if (m_bDraining || (m_queue.empty() && !m_bPushed)) return false;
     m_bDraining = true;
     return true;
 }
@@ -43,6 +45,7 @@ bool CStreamQueue::Pop(CPduRef& pdu, int32_t& nLevel) {
         m_bDraining = false;
         return false;
     }
+    m_bPushed = false;
     nLevel = static_cast<int32_t>(m_queue.size());
     if (!m_queue.empty()) {
         pdu = std::move(m_queue.front().first);
@@ -54,7 +57,7 @@ bool CStreamQueue::Pop(CPduRef& pdu, int32_t& nLevel) {
 
 bool CStreamQueue::Leave() {
     std::lock_guard lock(m_mutex);
-    if (!m_queue.empty() && !m_bHeld && !m_bClosed) return false;
+    if ((!m_queue.empty() || m_bPushed) && !m_bHeld && !m_bClosed) return false;
     m_bDraining = false;
     return true;
 }

@@ -24,8 +24,10 @@ class CStreamQueue {
     };
     Pushed Push(const CoreFrame::CPduRef& pdu);
 
-    // True when there is something to drain and nobody does: the caller must see to it.
-    bool Claim();
+    // True when nobody drains the queue and somebody should: the caller must see to it. After a push there is always
+    // one more Pop, even when the message has been taken already: it brings the level back to whoever has just been
+    // told a high one.
+    bool Claim(bool bPushed);
     // For the thread that drains. Gives the oldest message, none when the queue is empty, and how many there were.
     // False when the queue is held or closed: the thread then leaves it alone.
     bool Pop(CoreFrame::CPduRef& pdu, int32_t& nLevel);
@@ -46,6 +48,7 @@ class CStreamQueue {
     std::deque<Entry> m_queue;
     size_t m_nBytes = 0;
     bool m_bDraining = false;
+    bool m_bPushed = false;  // and not looked at since
     bool m_bHeld = false;
     bool m_bPaused = false;
     bool m_bOverflow = false;

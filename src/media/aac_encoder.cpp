@@ -21,6 +21,7 @@ constexpr size_t kMaxSpeechSamples = 4096;  // of one speech frame
 constexpr int32_t kFirstFrameCalls = 4;
 // What an ADTS header can name, and what is sure to fit in the encoder's output.
 constexpr uint32_t kMaxChannels = 8;
+constexpr uint32_t kMinRate = 7350;  // of AAC
 
 struct SpeechCodec {
     int32_t nType;
@@ -39,7 +40,9 @@ bool IsSpeech(AACDecoderKind kind) {
 struct AACEncContext {
     faacEncHandle hEncoder = nullptr;
     AACDecoderKind kind{};
-    uint32_t nInputSamples = 0;
+    uint32_t nChannels = 0;
+    uint32_t nInputSamples = 0;  // that make one AAC frame
+    uint32_t nRepeat = 1;        // how often each is given to the encoder: twice at a rate too low for AAC
     size_t nInputCapacity = 0;
     std::vector<uint8_t> input;  // device audio since the last encode
     std::vector<int16_t> pcm;    // decoded, waiting for a full frame
@@ -55,17 +58,18 @@ struct AACEncContext {
         if (hEncoder) faacEncClose(hEncoder);
     }
 
-    bool OpenEncoder(uint32_t nSampleRate, uint32_t nChannels);
+    bool OpenEncoder(uint32_t nSampleRate);
     bool OpenSpeechDecoder();
     void DecodeInput();
     void DecodeSpeech();
     uint32_t EncodeFrame();
 };
 
-bool AACEncContext::OpenEncoder(uint32_t nSampleRate, uint32_t nChannels) {
+bool AACEncContext::OpenEncoder(uint32_t nSampleRate) {
     unsigned long nSamples = 0;  // the encoder's types
     unsigned long nMaxOutputBytes = 0;
-    hEncoder = faacEncOpen(nSampleRate, nChannels, &nSamples, &nMaxOutputBytes);
+    nRepeat = nSampleRate < kMinRate ? 2 : 1;
+    hEncoder = faacEncOpen(nSampleRate * nRepeat, nChannels, &nSamples, &nMaxOutputBytes);
     if (!hEncoder) return false;
     DebugLine("nInputSamples = %lu, nMaxOutputBytes = %lu\n", nSamples, nMaxOutputBytes);
 
@@ -76,7 +80,7 @@ bool AACEncContext::OpenEncoder(uint32_t nSampleRate, uint32_t nChannels) {
     pConfig->inputFormat = FAAC_INPUT_16BIT;
     if (!faacEncSetConfiguration(hEncoder, pConfig)) return false;
 
-    nInputSamples = static_cast<uint32_t>(nSamples);
+    nInputSamples = static_cast<uint32_t>(nSamples) / nRepeat;
     nInputCapacity = size_t{4} * nInputSamples;
     input.reserve(nInputCapacity);
     aac.resize(nMaxOutputBytes);
@@ -133,11 +137,18 @@ void AACEncContext::DecodeSpeech() {
 }
 
 uint32_t AACEncContext::EncodeFrame() {
+    std::vector<int16_t> frame;
+    frame.reserve(size_t{nInputSamples} * nRepeat);
+    for (size_t nAt = 0; nAt < nInputSamples; nAt += nChannels) {
+        const int16_t* const pSample = pcm.data() + nAt;  // of all channels
+        for (uint32_t i = 0; i < nRepeat; ++i)
+            frame.insert(frame.end(), pSample, pSample + nChannels);
+    }
     int32_t nSize = 0;
     for (int32_t i = bStarted ? 1 : kFirstFrameCalls; i > 0; --i) {
         // The parameter's type is that of the widest samples; the configuration says that these have 16 bits.
-        nSize = faacEncEncode(hEncoder, reinterpret_cast<int32_t*>(pcm.data()), nInputSamples, aac.data(),
-                              static_cast<uint32_t>(aac.size()));
+        nSize = faacEncEncode(hEncoder, reinterpret_cast<int32_t*>(frame.data()), static_cast<uint32_t>(frame.size()),
+                              aac.data(), static_cast<uint32_t>(aac.size()));
     }
     bStarted = true;
     pcm.erase(pcm.begin(), pcm.begin() + nInputSamples);
@@ -154,7 +165,8 @@ int32_t AAC_EncOpen(AACEncContextPtr& pContext, uint32_t nSampleRate, uint32_t n
     if (nSampleRate == 0 || nSampleSize != 16 || nChannels == 0 || nChannels > kMaxChannels) return -1;
     AACEncContextPtr pNew(new AACEncContext);
     pNew->kind = kind;
-    if (!pNew->OpenEncoder(nSampleRate, nChannels)) return -1;
+    pNew->nChannels = nChannels;
+    if (!pNew->OpenEncoder(nSampleRate)) return -1;
     if (IsSpeech(kind) && !pNew->OpenSpeechDecoder()) return -1;
     pContext = std::move(pNew);
     return static_cast<int32_t>(pContext->nInputSamples);

@@ -234,7 +234,8 @@ void WriteStreamDescriptor(CByteWriter& out, const mp4track_t& audio) {
     out.U32BE(128000);
     WriteDescriptor(out, 5, 2);
     const auto nRateIndex = static_cast<uint32_t>(std::max(AacRateIndex(audio.nSampleRate), 0));
-    out.U16BE(static_cast<uint16_t>(audio.nObjectType << 11 | nRateIndex << 7 | (audio.nChannels & 15) << 3));
+    const uint32_t nChannels = audio.nChannels == 8 ? 7 : audio.nChannels & 7;  // 7 stands for eight
+    out.U16BE(static_cast<uint16_t>(audio.nObjectType << 11 | nRateIndex << 7 | nChannels << 3));
     WriteDescriptor(out, 6, 1);
     out.U8(2);
 }

@@ -224,7 +224,8 @@ void MP4_SetVideoTrack(mp4muxer_t& muxer, uint8_t nCodec, uint32_t nWidth, uint3
 void MP4_SetAudioTrack(mp4muxer_t& muxer, uint8_t nCodec, uint32_t nSampleRate, uint32_t nSampleSize,
                        uint32_t nChannels) {
     muxer.audio.nCodec = nCodec;
-    muxer.audio.nSampleRate = AacRateIndex(nSampleRate) >= 0 ? nSampleRate : 0;
+    const bool bEncodable = nCodec != MP4_AAC && nSampleRate == 4000;  // at twice the rate
+    muxer.audio.nSampleRate = bEncodable || AacRateIndex(nSampleRate) >= 0 ? nSampleRate : 0;
     muxer.audio.nSampleSize = nSampleSize;
     muxer.audio.nChannels = nChannels;
 }

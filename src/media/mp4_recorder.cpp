@@ -59,26 +59,28 @@ int32_t CMp4Recorder::WriteFrame(const uint8_t* pData, size_t nLength) {
     FrameSplitter_InputData(m_pSplitter.get(), pData, nLength);
     FrameInfo frame;
     while (FrameSplitter_GetFrame(m_pSplitter.get(), &frame) == FrameSplitter_Ok) {
-        const uint32_t nPrevious = std::exchange(m_nLastFrame, frame.nSequence);
+        m_bUnbroken = m_bUnbroken && frame.nSequence == m_nLastFrame + 1;
+        m_nLastFrame = frame.nSequence;
         int32_t nResult = 0;
-        if (frame.nKind == FrameKind_Video) nResult = WriteVideo(frame, nPrevious);
+        if (frame.nKind == FrameKind_Video) nResult = WriteVideo(frame);
         if (frame.nKind == FrameKind_Audio) nResult = WriteAudio(frame);
         if (nResult != 0) m_bFailed = true;
     }
     return m_bFailed ? -1 : 0;
 }
 
-int32_t CMp4Recorder::WriteVideo(const FrameInfo& frame, uint32_t nPrevious) {
+int32_t CMp4Recorder::WriteVideo(const FrameInfo& frame) {
     const bool bKey = frame.nVideoKind == 1;
     if (bKey) m_bStarted = true;
     if (!m_bStarted) return 0;
     // Some devices number pictures and sound in one row, others apart.
-    const bool bFollows = frame.nSequence == m_nLastVideo + 1 || frame.nSequence == nPrevious + 1;
+    const bool bFollows = frame.nSequence == m_nLastVideo + 1 || m_bUnbroken;
     if (!bKey && m_nLastVideo != 0 && !bFollows) {
         m_bStarted = false;
         return 0;
     }
     m_nLastVideo = frame.nSequence;
+    m_bUnbroken = true;
     if (bKey && (IsPictureChanged(frame) || m_bNewSound)) {
         StartNextFile();
         IsPictureChanged(frame);  // keeps the new file's values

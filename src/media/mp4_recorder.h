@@ -32,7 +32,7 @@ class CMp4Recorder {
     // What a file can't change in the middle.
     enum Param : size_t { VideoCodec, FrameRate, Width, Height, AudioCodec, ParamCount };
 
-    int32_t WriteVideo(const FrameInfo& frame, uint32_t nPrevious);
+    int32_t WriteVideo(const FrameInfo& frame);
     int32_t WriteAudio(const FrameInfo& frame);
     static uint32_t AudioRateFromCode(uint32_t nCode);  // 0 for codes that are not known
     bool IsParamChanged(uint32_t nValue, Param param);
@@ -44,6 +44,7 @@ class CMp4Recorder {
     FrameSplitterPtr m_pSplitter;
     uint32_t m_nLastVideo = 0;  // sequence number of the last picture taken
     uint32_t m_nLastFrame = 0;  // and of the last frame of any kind
+    bool m_bUnbroken = true;    // no number is missing among all the frames since that picture
     bool m_bStarted = false;    // by a key picture
     bool m_bNewSound = false;   // the sound has changed and waits for the next file
     bool m_bFailed = false;

@@ -16,15 +16,21 @@ CLockedMap<EInnerId, InnerFiller>& Fillers() {
     return *pFillers;
 }
 
+// What a call is about stands among its parameters, or beside them when it has none.
+CJsonView FindMember(CJsonView root, const char* szName) {
+    const CJsonView parameter = root["params"][szName];
+    return parameter.IsAbsent() ? root[szName] : parameter;
+}
+
 // An absent member keeps the field; one of another type spoils the message.
 template <class T>
-bool ReadMember(CJsonView root, const char* szName, T& nField) {
-    return root[szName].IsNull() || root[szName].Get(nField) != JsonRead::kWrongType;
+bool ReadValue(CJsonView value, T& nField) {
+    return value.IsNull() || value.Get(nField) != JsonRead::kWrongType;
 }
 
 bool ReadId(CJsonView root, uint32_t& nId) {
     int64_t nWide = 0;
-    if (!ReadMember(root, "id", nWide) || nWide < 0) return false;
+    if (!ReadValue(root["id"], nWide) || nWide < 0 || nWide > UINT32_MAX) return false;
     nId = static_cast<uint32_t>(nWide);
     return true;
 }
@@ -153,29 +159,29 @@ bool CInterRecordPdu::ReadFields(CJsonView root) {
 }
 
 bool CInterF6AlarmSubscribe::ReadFields(CJsonView root) {
-    m_bSubscribe = root["subcon"].Or(false);
+    m_bSubscribe = FindMember(root, "subcon").Or(false);
     return true;
 }
 
 bool CInterF6RealVideo::ReadFields(CJsonView root) {
     int32_t nUnit = 0;
     int32_t nKind = 0;
-    ParseF6SourceAddress(root["uri"].Or(""), nUnit, m_nChannel, nKind);
-    return ReadMember(root, "session", m_nSession);
+    ParseF6SourceAddress(FindMember(root, "uri").Or(""), nUnit, m_nChannel, nKind);
+    return ReadValue(FindMember(root, "session"), m_nSession);
 }
 
 bool CInterF6PlaybackData::ReadFields(CJsonView root) {
-    return ReadMember(root, "session", m_nSession);
+    return ReadValue(FindMember(root, "session"), m_nSession);
 }
 
 bool CInterF6OpenComm::ReadFields(CJsonView root) {
-    return ReadMember(root, "channel", m_nChannel);
+    return ReadValue(FindMember(root, "channel"), m_nChannel);
 }
 
 bool CInterF6CloseComm::ReadFields(CJsonView root) {
-    return ReadMember(root, "channel", m_nChannel);
+    return ReadValue(FindMember(root, "channel"), m_nChannel);
 }
 
 bool CInterF6CommData::ReadFields(CJsonView root) {
-    return ReadMember(root, "channel", m_nChannel);
+    return ReadValue(FindMember(root, "channel"), m_nChannel);
 }

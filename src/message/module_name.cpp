@@ -7,16 +7,6 @@
 
 namespace CoreFrame {
 
-std::string CRuntimeMdlInfo::GetName() const {
-    std::lock_guard lock(m_mutex);
-    return m_strName;
-}
-
-void CRuntimeMdlInfo::SetName(std::string strName) {
-    std::lock_guard lock(m_mutex);
-    m_strName = std::move(strName);
-}
-
 std::string MakeModuleId(const std::string& strPrefix, int32_t nNumber) {
     char szNumber[32];
     std::snprintf(szNumber, sizeof(szNumber), "-%.10d_%08x", nNumber, AX_OS::GetTickCountMs());

@@ -2,20 +2,9 @@
 #pragma once
 
 #include <cstdint>
-#include <mutex>
 #include <string>
 
 namespace CoreFrame {
-
-class CRuntimeMdlInfo {
-  public:
-    std::string GetName() const;
-    void SetName(std::string strName);
-
-  private:
-    mutable std::mutex m_mutex;
-    std::string m_strName = "NOMAME";
-};
 
 // "CmdDealMdl-0000000005_0000001b": the prefix, a number and the tick count of the moment.
 std::string MakeModuleId(const std::string& strPrefix, int32_t nNumber);

@@ -11,17 +11,9 @@ std::string NextSerial() {
     return std::to_string(static_cast<int32_t>(nNext++));
 }
 
-std::string NameAt(const std::vector<std::string>& names, size_t nIndex) {
-    return nIndex < names.size() ? names[nIndex] : std::string();
-}
-
 }  // namespace
 
 CInnerProtocolStack::CInnerProtocolStack() : m_strSerial(NextSerial()), m_created(std::chrono::steady_clock::now()) {}
-
-bool CInnerProtocolStack::IsTimeout(int32_t nSeconds) const {
-    return std::chrono::steady_clock::now() - m_created > std::chrono::seconds(nSeconds);
-}
 
 int64_t CInnerProtocolStack::GetBirthTime() const {
     const auto age = std::chrono::steady_clock::now() - m_created;
@@ -54,11 +46,6 @@ void CInnerProtocolStack::AddDstCommMdl(std::string strName) {
     m_dstCommMdls.push_back(std::move(strName));
 }
 
-std::string CInnerProtocolStack::GetDstCommMdl(size_t nIndex) const {
-    std::lock_guard lock(m_mutex);
-    return NameAt(m_dstCommMdls, nIndex);
-}
-
 size_t CInnerProtocolStack::GetDstCommMdlCount() const {
     std::lock_guard lock(m_mutex);
     return m_dstCommMdls.size();
@@ -67,31 +54,6 @@ size_t CInnerProtocolStack::GetDstCommMdlCount() const {
 std::vector<std::string> CInnerProtocolStack::GetDstCommMdls() const {
     std::lock_guard lock(m_mutex);
     return m_dstCommMdls;
-}
-
-void CInnerProtocolStack::ClearDstCommMdl() {
-    std::lock_guard lock(m_mutex);
-    m_dstCommMdls.clear();
-}
-
-void CInnerProtocolStack::AddDstSvrFuncMdl(std::string strName) {
-    std::lock_guard lock(m_mutex);
-    m_dstSvrFuncMdls.push_back(std::move(strName));
-}
-
-std::string CInnerProtocolStack::GetDstSvrFuncMdl(size_t nIndex) const {
-    std::lock_guard lock(m_mutex);
-    return NameAt(m_dstSvrFuncMdls, nIndex);
-}
-
-size_t CInnerProtocolStack::GetDstSvrFuncMdlCount() const {
-    std::lock_guard lock(m_mutex);
-    return m_dstSvrFuncMdls.size();
-}
-
-void CInnerProtocolStack::ClearDstSvrFuncMdl() {
-    std::lock_guard lock(m_mutex);
-    m_dstSvrFuncMdls.clear();
 }
 
 void CInnerProtocolStack::SetPipe(int32_t nPipe) {
@@ -118,10 +80,12 @@ int32_t CInnerProtocolStack::Wait() const {
 
 EReplyResult CInnerProtocolStack::SetRequestPdu(const CPduRef& request) {
     {
-        std::lock_guard lock(request->m_mutex);
+        std::unique_lock lock(request->m_mutex);
         if (request->m_pWaiter && !request->m_linked) {
             request->m_linked = CPduRef(this);
-            request->m_pWaiter->Signal();
+            const auto pWaiter = request->m_pWaiter;
+            lock.unlock();  // the sender takes it as soon as it wakes
+            pWaiter->Signal();
             return kReplyTaken;
         }
         if (request->m_bSynchronous) return kReplyAbandoned;

@@ -42,8 +42,7 @@ class CInnerProtocolStack : public AX_OS::IReferable {
 
     // Unique among all messages until the counter wraps.
     const std::string& GetSerial() const { return m_strSerial; }
-    bool IsTimeout(int32_t nSeconds) const;  // older than that
-    int64_t GetBirthTime() const;            // in seconds since 1970
+    int64_t GetBirthTime() const;  // in seconds since 1970
 
     // --- Routing. The posting modules and the destinations go by their runtime names.
     std::string GetSrcCommMdl() const;
@@ -52,15 +51,8 @@ class CInnerProtocolStack : public AX_OS::IReferable {
     void SetSrcSvrFuncMdl(std::string strName);
 
     void AddDstCommMdl(std::string strName);
-    std::string GetDstCommMdl(size_t nIndex) const;  // empty beyond the last one
     size_t GetDstCommMdlCount() const;
     std::vector<std::string> GetDstCommMdls() const;
-    void ClearDstCommMdl();
-
-    void AddDstSvrFuncMdl(std::string strName);
-    std::string GetDstSvrFuncMdl(size_t nIndex) const;
-    size_t GetDstSvrFuncMdlCount() const;
-    void ClearDstSvrFuncMdl();
 
     int32_t GetPipe() const { return m_nPipe; }
     void SetPipe(int32_t nPipe);  // 0 to 6; other values change nothing
@@ -111,8 +103,7 @@ class CInnerProtocolStack : public AX_OS::IReferable {
     std::string m_strSrcCommMdl;
     std::string m_strSrcSvrFuncMdl;
     std::vector<std::string> m_dstCommMdls;
-    std::vector<std::string> m_dstSvrFuncMdls;
-    // A request is linked to its reply only while a waiter is attached, a reply to its request only when none was: the
+    // A request is linked to its reply only when a waiter was attached, a reply to its request only when none was: the
     // two never hold each other.
     CPduRef m_linked;
     std::shared_ptr<AX_OS::CSynchronize> m_pWaiter;

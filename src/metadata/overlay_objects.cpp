@@ -18,6 +18,7 @@ class CObjectList {
   public:
     explicit CObjectList(size_t nMaxCount) : m_nMaxCount(nMaxCount) {}
 
+    bool IsEmpty() const { return m_objects.empty(); }
     bool IsFull() const { return m_objects.size() >= m_nMaxCount; }
     std::vector<OverlayObject> Take() { return std::move(m_objects); }
 
@@ -92,9 +93,13 @@ std::optional<std::vector<OverlayObject>> ReadOverlayObjects(std::span<const uin
     MetadataPacket packet;
     if (!Reader::Decode(metadata, packet)) return {};
     CObjectList objects(nMaxCount);
-    Cursor cursor = packet.analysisArray.DecodeNested();
-    for (ExtraData extra; !objects.IsFull() && cursor.NextTable(extra);)
-        objects.AddAll(extra);
+    // The second array is read only when the first holds nothing to draw.
+    for (const TableArray* pArray : {&packet.analysisArray, &packet.extraArray}) {
+        Cursor cursor = pArray->DecodeNested();
+        for (ExtraData extra; !objects.IsFull() && cursor.NextTable(extra);)
+            objects.AddAll(extra);
+        if (!objects.IsEmpty()) break;
+    }
     return objects.Take();
 }
 

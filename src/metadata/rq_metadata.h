@@ -17,7 +17,7 @@ using DynaStruct::TableT;
 
 struct MetadataPacket : TableT<MetadataPacket> {
     TableArray analysisArray{this, 1, "analysisArray"};  // of ExtraData
-    TableArray extraArray{this, 2, "extraArray"};
+    TableArray extraArray{this, 2, "extraArray"};        // the same, where the first holds something else
     Int32 extraArrayType{this, 3, "extraArrayType"};
 };
 

@@ -17,7 +17,10 @@ AX_OS::CRefPtr<CMemeryBlock> AllocFrame(size_t nCapacity) {
 
 CFrame::CFrame(EFrameKind eKind, uint8_t nCommand, int32_t nSubId, uint8_t nVersion, size_t nCapacity)
     : m_nKind(eKind), m_nSubId(nSubId), m_block(AllocFrame(nCapacity)) {
-    if (!m_block) return;
+    if (!m_block) {
+        m_nKind = kUnknownKind;
+        return;
+    }
     m_block->GetBuffer()[0] = nCommand;
     m_block->GetBuffer()[3] = static_cast<uint8_t>((nVersion & 0x0F) << 4 | kHeaderSize / sizeof(uint32_t));
 }

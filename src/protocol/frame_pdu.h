@@ -30,10 +30,11 @@ class CFramePdu : public CoreFrame::CInnerProtocolStack {
 
     // A copy of the whole frame. The first call packs the fields; later changes to them don't reach the frame.
     AX_OS::CRefPtr<CAutoBuffer> Encode() {
-        std::call_once(m_packed, [this] {
+        {
+            std::lock_guard lock(m_packMutex);
             CHeaderTable header(m_frame, CHeaderTable::kPack);
-            if (!m_frame.IsEmpty()) Fields(header);
-        });
+            if (!std::exchange(m_bPacked, true) && !m_frame.IsEmpty()) Fields(header);
+        }
         const auto bytes = m_frame.GetFrameBytes();
         return CAutoBuffer::CreateCopy(static_cast<int32_t>(bytes.size()), bytes.data());
     }
@@ -74,7 +75,8 @@ class CFramePdu : public CoreFrame::CInnerProtocolStack {
     Frame m_frame;
 
   private:
-    std::once_flag m_packed;
+    std::mutex m_packMutex;
+    bool m_bPacked = false;
 };
 
 // A class of messages: its command, its direction, and how its objects are made.

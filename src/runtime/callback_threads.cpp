@@ -159,6 +159,8 @@ void CCallbackThreads::RunNext(Lock& lock) {
         event();
     } catch (const std::exception& error) {
         DebugLine("[qvnetsdk] a callback threw: %s\n", error.what());
+    } catch (...) {
+        DebugLine("[qvnetsdk] a callback threw an exception\n");
     }
     event = nullptr;
     lock.lock();

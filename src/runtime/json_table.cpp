@@ -197,7 +197,8 @@ void WriteInteger(const CJsonField& row, const char* pField, CJsonRef place) {
     const int64_t nValue = InRange(row, LoadInteger(pField, row.nSize, row.bSigned));
     if (row.pWords) {
         const CJsonWord* const pWord = FindCode(row, nValue);
-        place = pWord ? pWord->szWord : row.szOther;
+        const char* const szWord = pWord ? pWord->szWord : row.szOther;
+        if (szWord) place = szWord;  // an inner array can't leave the place out: it stays null
     } else if (row.eBool != CJsonField::kNumber) {
         place = row.eBool == CJsonField::kTrueIfOne ? nValue == 1 : nValue != 0;
     } else if (row.bSigned) {

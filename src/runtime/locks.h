@@ -1,4 +1,4 @@
-// The read-write lock that guards shared maps, lists and queues, and a plain re-entrant lock.
+// The read-write lock that guards shared maps, lists and queues.
 #pragma once
 
 #include <condition_variable>
@@ -47,39 +47,6 @@ class CReadWriteMutexLock {
     CReadWriteMutex& m_mutex;
     bool m_bExclusive;
     bool m_bLocked = false;
-};
-
-// A plain lock that its holder may take again.
-class CCriticalLock {
-  public:
-    void Lock() { m_mutex.lock(); }
-    void Unlock() { m_mutex.unlock(); }
-
-  private:
-    std::recursive_mutex m_mutex;
-};
-
-class CCriticalLockGuard {
-  public:
-    explicit CCriticalLockGuard(CCriticalLock& lock, bool bLockNow = true) : m_lock(lock) {
-        if (bLockNow) Lock();
-    }
-    ~CCriticalLockGuard() { Unlock(); }
-    CCriticalLockGuard(const CCriticalLockGuard&) = delete;
-    CCriticalLockGuard& operator=(const CCriticalLockGuard&) = delete;
-
-    void Lock() {
-        if (!m_bHeld) m_lock.Lock();
-        m_bHeld = true;
-    }
-    void Unlock() {
-        if (m_bHeld) m_lock.Unlock();
-        m_bHeld = false;
-    }
-
-  private:
-    CCriticalLock& m_lock;
-    bool m_bHeld = false;
 };
 
 }  // namespace AX_OS

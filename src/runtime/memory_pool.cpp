@@ -22,10 +22,6 @@ constexpr ClassLimits kLimits[] = {
 
 CMemeryBlock::CMemeryBlock(int32_t nClass, size_t nCapacity) : m_nClass(nClass), m_pData(new uint8_t[nCapacity]()) {}
 
-void CMemeryBlock::ZeroFrom(size_t nOffset) {
-    if (nOffset < m_nSize) std::memset(GetBuffer() + nOffset, 0, m_nSize - nOffset);
-}
-
 int32_t CMemeryBlock::Release() {
     if (!m_count.Decrement()) return 0;
     CMemeryPool::GetInstance().GiveBack(std::unique_ptr<CMemeryBlock>(this));

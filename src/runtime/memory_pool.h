@@ -16,7 +16,6 @@ class CMemeryBlock : public AX_OS::IReferable {
   public:
     uint8_t* GetBuffer() const { return m_pData.get(); }
     size_t GetSize() const { return m_nSize; }  // what was asked for; nothing may be written beyond it
-    void ZeroFrom(size_t nOffset);
     int32_t Release() override;
 
   private:

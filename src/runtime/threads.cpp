@@ -35,6 +35,8 @@ std::thread StartThread(const char* szName, std::function<void()> body) {
             run();
         } catch (const std::exception& error) {
             DebugLine("[qvnetsdk] thread %s ended: %s\n", strName.c_str(), error.what());
+        } catch (...) {  // an application's callback may throw anything
+            DebugLine("[qvnetsdk] thread %s ended by an exception\n", strName.c_str());
         }
     });
 }
@@ -106,10 +108,9 @@ int32_t CMultiSynchronize::Signal() {
 
 bool CThreadPool::Start(const char* szName, int32_t nThreads, std::function<void()> callback) {
     std::lock_guard lock(m_mutex);
-    if (!m_threads.empty() || nThreads < 1) return false;
+    if (!m_threads.empty() || m_bStopping || nThreads < 1) return false;
     m_callback = std::move(callback);
     m_nPosted = 0;
-    m_bStopping = false;
     try {
         while (static_cast<int32_t>(m_threads.size()) < nThreads) {
             m_threads.push_back(StartThread(szName, [this] { Work(); }));
@@ -158,24 +159,6 @@ void CThreadPool::Work() {
         m_callback();
         lock.lock();
     }
-}
-
-CThread::~CThread() {
-    Join();
-}
-
-bool CThread::Start(const char* szName) {
-    if (m_thread.joinable()) return false;
-    try {
-        m_thread = StartThread(szName, [this] { Run(); });
-    } catch (const std::system_error&) {
-        return false;
-    }
-    return true;
-}
-
-void CThread::Join() {
-    if (m_thread.joinable()) m_thread.join();
 }
 
 }  // namespace AX_OS

@@ -12,8 +12,6 @@
 #include <thread>
 #include <vector>
 
-#include "runtime/locks.h"
-
 namespace AX_OS {
 
 // Starts a thread. The name is cut to 15 characters. Throws std::system_error when no thread can be made.
@@ -89,24 +87,6 @@ class CThreadPool {
     std::function<void()> m_callback;
     int64_t m_nPosted = 0;
     bool m_bStopping = false;
-};
-
-// An object with a thread of its own, started at most once. Whoever owns it tells Run to end, then joins it.
-class CThread {
-  public:
-    CThread() = default;
-    virtual ~CThread();  // a subclass joins before its own members go
-    CThread(const CThread&) = delete;
-    CThread& operator=(const CThread&) = delete;
-
-    bool Start(const char* szName);
-    void Join();  // nothing when it never ran
-
-  protected:
-    virtual void Run() = 0;
-
-  private:
-    std::thread m_thread;
 };
 
 }  // namespace AX_OS

@@ -160,6 +160,12 @@ TEST_F(Control, SilentDevicesDelayNobodyElse) {
         if (i >= 8) nAnswering += logins[i].nId;
     }
     EXPECT_TRUE(WaitUntil([&] { return m_nReconnects == nAnswering; }));
+
+    // The application gives the others up and hears nothing of them any more.
+    for (size_t i = 0; i < 8; ++i)
+        m_center.DelLogin(logins[i].nId);
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    EXPECT_EQ(m_nReconnects, nAnswering);
 }
 
 TEST_F(Control, LoginsComeAndGoWhileTheLibraryStops) {

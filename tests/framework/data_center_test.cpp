@@ -2,7 +2,10 @@
 
 #include <future>
 
+#include "framework/service_event.h"
+#include "message/inner_messages.h"
 #include "runtime/callback_slots.h"
+#include "runtime/callback_threads.h"
 #include "test_modules.h"
 
 namespace {
@@ -178,7 +181,9 @@ TEST_F(DataCenter, RemovedListeningServerReportsItsDevicesFirst) {
     EXPECT_TRUE(m_center.AddReverseDevice("B2", "", nServerID));
     EXPECT_FALSE(m_center.AddReverseDevice("B2", "", nServerID));
     EXPECT_TRUE(m_center.AddReverseDevice("B2", waiting->GetName(), nServerID));
-    EXPECT_FALSE(m_center.AddReverseDevice("C3", "", 99));
+    EXPECT_TRUE(m_center.AddReverseDevice("C3", "", nServerID));  // still on its way
+    EXPECT_FALSE(m_center.AddReverseDevice("D4", "", 99));
+    const int32_t nOther = m_center.NewLoginID();  // as yet without a device
     EXPECT_FALSE(m_center.GetReverseDevice("A1", true)->bTaken);
     EXPECT_TRUE(m_center.GetReverseDevice("A1", false)->bTaken);
 
@@ -188,6 +193,39 @@ TEST_F(DataCenter, RemovedListeningServerReportsItsDevicesFirst) {
     EXPECT_TRUE(server->m_bStopped && waiting->m_bStopped && login.device->m_bStopped);
     EXPECT_FALSE(m_center.GetReverseDevice("A1", false));
     EXPECT_FALSE(m_center.DelListenServer(nServerID));
+    EXPECT_TRUE(m_center.DelLogin(nOther));
+}
+
+TEST_F(DataCenter, RemovedListeningServerIsSilentAfterwards) {
+    struct Calls {
+        std::promise<void> started, open;
+        std::atomic<int> nCount{0};
+    } calls;
+    const CRefPtr<TestServer> server(new TestServer);
+    server->m_callback = {[](int32_t, const char*, uint16_t, int32_t, const ServiceInfo*, uint32_t, void* pUser) {
+                              auto& user = *static_cast<Calls*>(pUser);
+                              if (user.nCount++ > 0) return;
+                              user.started.set_value();
+                              user.open.get_future().wait();
+                          },
+                          &calls};
+    const int32_t nServerID = m_center.AddListenServer(server);
+    const CCommMdlRef device(new CTestModule<>);
+    m_center.RegisterCommMdl(device);
+    for (int i = 0; i < 5; ++i) {
+        const CRefPtr<CInterDeviceConnect> message(new CInterDeviceConnect);
+        message->m_event.nListenServerId = nServerID;
+        device->PostPdu(message);
+    }
+    calls.started.get_future().wait();
+    Intervals().nCallbackEndWaitMs = 20;
+    EXPECT_TRUE(m_center.DelListenServer(nServerID));
+    Intervals().nCallbackEndWaitMs = 3000;
+    calls.open.set_value();
+    std::promise<void> last;
+    CCallbackThreads::Events().Post(GetServiceKey(nServerID), [&] { last.set_value(); });
+    last.get_future().wait();
+    EXPECT_EQ(calls.nCount, 1);
 }
 
 }  // namespace

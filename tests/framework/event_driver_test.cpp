@@ -43,12 +43,13 @@ TEST_F(EventDriver, RunsEventsWhenTheyAreDueAndWhenTheyAreRequested) {
     EXPECT_EQ(owner->AddEvent(5, 1), 5u);
     EXPECT_EQ(owner->AddEvent(5, 1000), 0u);
     EXPECT_EQ(owner->AddEvent(6, 0), 6u);
-    EXPECT_TRUE(WaitUntil([&] { return nDue == 4 && owner->UpdateEvent(5, 0) == -1; }));
+    EXPECT_TRUE(WaitUntil([&] { return nDue == 4; }));
     EXPECT_EQ(owner->UpdateEvent(9, 0), -1);
     for (int i = 1; i <= 3; ++i) {
         EXPECT_EQ(owner->UpdateEvent(6, 0), 0);
         EXPECT_TRUE(WaitUntil([&] { return nRequested == i; }));
     }
+    EXPECT_EQ(owner->UpdateEvent(5, 0), -1);  // is gone
     owner->Stop();
     EXPECT_EQ(owner->UpdateEvent(6, 0), -1);
     EXPECT_EQ(nDue, 4);
@@ -74,6 +75,38 @@ TEST_F(EventDriver, WaitingRequestIsNotQueuedTwice) {
     EXPECT_TRUE(WaitUntil([&] { return nRuns == 2; }));
     owner->Stop();
     EXPECT_EQ(nRuns, 2);
+}
+
+// A job ends just when the next one is to begin.
+TEST_F(EventDriver, EventThatIsWantedAgainDuringItsLastRunGoesOn) {
+    for (const bool bAdd : {false, true}) {
+        std::promise<void> started, open;
+        std::atomic<int> nRuns{0};
+        std::atomic<bool> bOther{false};
+        const OwnerRef owner(new Owner([&](Owner&, uint32_t nId, EEventKind) {
+            if (nId == 2) {
+                bOther = true;
+            } else if (nRuns++ == 0) {
+                started.set_value();
+                open.get_future().wait();
+            }
+            return 0;
+        }));
+        owner->Start();
+        owner->AddEvent(1, 1);
+        started.get_future().wait();
+        if (bAdd) {
+            EXPECT_EQ(owner->AddEvent(1, 1), 1u);
+        } else {
+            EXPECT_EQ(owner->UpdateEvent(1, 0), 0);
+        }
+        open.set_value();
+        EXPECT_TRUE(WaitUntil([&] { return nRuns == 2; }));
+        owner->AddEvent(2, 1);
+        EXPECT_TRUE(WaitUntil([&] { return bOther.load(); }));
+        EXPECT_EQ(owner->UpdateEvent(1, 0), -1);
+        owner->Stop();
+    }
 }
 
 TEST_F(EventDriver, StopWaitsForTheEventUnlessItComesFromIt) {

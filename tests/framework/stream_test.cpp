@@ -21,12 +21,16 @@ class StreamModule : public CTestModule<> {
         CTestModule::DealPdu(pdu);
         --m_nInside;
     }
-    void OnStreamPushed(int32_t, int32_t nLevel) override { m_nPushed = nLevel; }
+    void OnStreamPushed(int32_t, int32_t nLevel) override {
+        m_nPushed = nLevel;
+        if (m_onPushed) m_onPushed();
+    }
     void OnStreamPopped(int32_t, int32_t nLevel) override { m_nPopped = nLevel; }
     void OnStreamOverflow(int32_t) override { ++m_nOverflows; }
 
     std::atomic<int> m_nInside{0}, m_nPushed{0}, m_nPopped{-1}, m_nOverflows{0};
     std::atomic<bool> m_bOverlap{false};
+    std::function<void()> m_onPushed;
 };
 
 class Stream : public Framework {
@@ -86,6 +90,20 @@ TEST_F(Stream, CanBeHeldPausedAndCleared) {
     EXPECT_EQ(m_module->GetReceived(), std::vector<CPduRef>{last});
 
     EXPECT_EQ(m_source->PushStreamPdu(last), -1);  // has no queue
+}
+
+// A module that slows the device down at a high level must hear of the low one, also when the queue is emptied while it
+// is being told.
+TEST_F(Stream, TellsTheLevelAgainAfterEachPush) {
+    m_module->HoldStream(0);
+    Send();
+    m_module->m_onPushed = [this] {
+        m_module->ReleaseStream(0);
+        EXPECT_TRUE(WaitUntil([this] { return m_module->GetCount() == 2 && m_module->m_nPopped == 0; }));
+        m_module->m_nPopped = -1;
+    };
+    Send();
+    EXPECT_TRUE(WaitUntil([this] { return m_module->m_nPopped == 0; }));
 }
 
 TEST_F(Stream, ThatNobodyReadsEndsAtItsLimit) {

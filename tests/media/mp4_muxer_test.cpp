@@ -351,7 +351,7 @@ TEST(Mp4Clock, KeepsTimeAtEveryRate) {
         uint32_t nChannels;
     };
     for (const Case& test : {Case{1, 11, 8000, 2}, Case{12, 8, 16000, 1}, Case{15, 4, 44100, 2}, Case{25, 3, 48000, 1},
-                             Case{30, 5, 32000, 2}, Case{60, 0, 96000, 6}, Case{120, 7, 22050, 1}}) {
+                             Case{30, 5, 32000, 2}, Case{60, 0, 96000, 7}, Case{120, 7, 22050, 1}}) {
         mp4muxer_ptr pMuxer;
         MP4_CreateMuxer(pMuxer);
         const std::string strPath = folder / "test.mp4";
@@ -392,12 +392,13 @@ TEST_F(Mp4MuxerTest, TakesAacFramesOutOfTheirHeaders) {
 }
 
 TEST_F(Mp4MuxerTest, EncodesOtherSound) {
-    MP4_SetAudioTrack(*m_pMuxer, MP4_ToAAC, 8000, 16, 1);
-    for (int i = 0; i < 20; ++i)
-        Sound(Bytes(5120, 0xD5));
-    const Mp4File file = Finish();
-    EXPECT_GT(file.Samples("moov/trak").size(), 90U);
-    EXPECT_LE(file.Samples("moov/trak").size(), 100U);
+    for (const uint32_t nRate : {8000U, 4000U}) {
+        SetUp();
+        MP4_SetAudioTrack(*m_pMuxer, MP4_ToAAC, nRate, 16, 1);
+        for (int i = 0; i < 20; ++i)
+            Sound(Bytes(nRate, 0xD5));
+        EXPECT_NEAR(Seconds(Finish(), "moov/trak"), 20, 0.5) << nRate;
+    }
 }
 
 TEST_F(Mp4MuxerTest, LeavesOutSoundThatItCannotEncode) {

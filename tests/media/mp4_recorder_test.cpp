@@ -61,9 +61,12 @@ TEST_F(Mp4RecorderTest, BeginsWithAKeyPictureAndAgainAfterALoss) {
     Key(10);
     Sound(11);
     Other(12);
+    Sound(14);  // 13 is lost, and may have been a picture
+    Other(15);
+    Sound(16);
     EXPECT_EQ(m_recorder.Close(), 1);
     EXPECT_THAT(Numbers(File(), "moov/trak"), ElementsAre(3, 5, 10, 12));
-    EXPECT_THAT(Numbers(File(), "moov/trak2"), ElementsAre(4, 11));
+    EXPECT_THAT(Numbers(File(), "moov/trak2"), ElementsAre(4, 11, 14));
 }
 
 TEST_F(Mp4RecorderTest, TakesPicturesAndSoundThatAreNumberedApart) {

@@ -27,7 +27,7 @@ TEST(Message, IsNewWithoutRoute) {
     EXPECT_EQ(pdu->GetPipe(), -1);
     pdu->SetPipe(6);
     EXPECT_EQ(pdu->GetPipe(), 6);
-    EXPECT_EQ(pdu->GetDstCommMdl(0), "");
+    EXPECT_EQ(pdu->GetDstCommMdlCount(), 0u);
 }
 
 TEST(Message, ReplyWakesItsSenderOnce) {
@@ -85,7 +85,6 @@ TEST(MessageSet, WaitsForTheRepliesOfAllMembers) {
 }
 
 TEST(ModuleName, HasItsNumberAndTheTick) {
-    EXPECT_EQ(CoreFrame::CRuntimeMdlInfo().GetName(), "NOMAME");
     EXPECT_EQ(CoreFrame::MakeModuleId("CmdDealMdl", -5).substr(0, 23), "CmdDealMdl--0000000005_");
     EXPECT_EQ(CoreFrame::MakeModuleId("CmdDealMdl", 5).size(), 30u);
     EXPECT_NE(CoreFrame::MakeModuleId("CommMdl"), CoreFrame::MakeModuleId("CommMdl"));
@@ -150,9 +149,22 @@ TEST(F6Message, MethodChoosesTheClass) {
     EXPECT_EQ(Parse(R"({"method":"fileStream.factory.create"})", false).Cast<CInterF6Playback>()->m_nStreamObject, -1);
 }
 
+// A device's own session stands beside the parameters, the stream's among them.
+TEST(F6Message, FieldsComeFromTheParametersFirst) {
+    const auto playback =
+        Parse(R"({"method":"devVideoInput.videoData","realtime":false,"session":9,"params":{"session":4}})", true);
+    EXPECT_EQ(playback.Cast<CInterF6PlaybackData>()->m_nSession, 4);
+    const auto attach = Parse(R"({"method":"eventManager.attach","params":{"codes":["All"],"subcon":true}})", false);
+    EXPECT_TRUE(attach.Cast<CInterF6AlarmSubscribe>()->m_bSubscribe);
+    const auto write = Parse(R"({"method":"devComm.write","channel":2,"params":{"length":5}})", false);
+    EXPECT_EQ(write.Cast<CInterF6CommData>()->m_nChannel, 2);
+    const auto data = Parse(R"({"method":"devComm.write","params":{"channel":3}})", true);
+    EXPECT_EQ(data.Cast<CInterF6CommData>()->m_nChannel, 3);
+}
+
 TEST(F6Message, RefusesWhatIsNoMessage) {
-    for (const char* szText :
-         {"", "no JSON", R"({"id":"seven"})", R"({"id":-1})", R"({"method":"devComm.write","channel":"one"})"}) {
+    for (const char* szText : {"", "no JSON", R"({"id":"seven"})", R"({"id":-1})", R"({"id":4294967303})",
+                               R"({"method":"devComm.write","channel":"one"})"}) {
         EXPECT_FALSE(Parse(szText, true)) << szText;
     }
     const uint8_t data[] = {'{', '}', 'x'};

@@ -149,6 +149,9 @@ TEST(OverlayObjects, ReadsTheBytesOfADevice) {
     EXPECT_EQ(object.points[2].nX, 0xFFFF);
     EXPECT_EQ(object.points[2].nY, 0x8000);
 
+    Data inSecondArray = metadata;
+    inSecondArray[2] = 0x12;
+    EXPECT_EQ(PointCounts(inSecondArray), std::vector<size_t>{3});
     EXPECT_FALSE(ReadOverlayObjects(Data{0x0B, 0, 0, 0}, 10));
 }
 

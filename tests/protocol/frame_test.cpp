@@ -68,6 +68,7 @@ TEST(DvripFrame, ReadsAndWritesWithinItsParts) {
     EXPECT_FALSE(empty.ReadBytes(0, four, kFrameHeader));
     EXPECT_TRUE(Built(0xBC, "", size_t{1} << 40).IsEmpty());
     EXPECT_TRUE(Built(0xBC, "", SIZE_MAX).IsEmpty());
+    EXPECT_EQ(Built(0xBC, "", SIZE_MAX).GetKind(), -1);
 }
 
 TEST(DvripFrame, CarriesATextFromTheStart) {

@@ -106,7 +106,7 @@ TEST(CallbackThreads, RefuseTheNewestWhenTheQueueIsFullAndSurviveAnException) {
         throw std::runtime_error("of the application");
     });
     started.get_future().wait();
-    EXPECT_TRUE(threads.Post(1, [] {}));
+    EXPECT_TRUE(threads.Post(1, [] { throw 42; }));
     EXPECT_TRUE(threads.Post(1, [&] { last.set_value(); }));
     EXPECT_FALSE(threads.Post(1, [] {}));
     open.set_value();

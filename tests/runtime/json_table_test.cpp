@@ -314,6 +314,19 @@ TEST(JsonTable, ReadsWords) {
     EXPECT_EQ(condition.nColor, 1);
 }
 
+struct STREAMS {
+    int32_t nStreams[2][2];
+};
+
+JSON_TABLE(Streams, STREAMS) = {
+    FIELD(nStreams).Words(kStreams),
+};
+
+TEST(JsonTable, AnUnknownCodeKeepsItsPlaceInAnInnerArray) {
+    const STREAMS streams = {{{0, 5}, {1, 0}}};
+    EXPECT_EQ(Written(streams, kTable<Streams>), R"({"nStreams":[["Main",null],["Extra1","Main"]]})");
+}
+
 // --- Whole structures and special code
 
 bool RefuseZero(CJsonView object, int32_t& nValue) {

@@ -93,7 +93,7 @@ TEST(ThreadPool, RunsEachPostedUnitOnceAndCanBeStartedAgain) {
     }
 }
 
-TEST(Thread, SurvivesAnExceptionAndKnowsItself) {
+TEST(Thread, SurvivesAnyExceptionAndKnowsItself) {
     EXPECT_FALSE(AX_OS::IsLibraryThread());
     std::atomic<bool> bOurs{false};
     AX_OS::StartThread("a name that is much too long", [&] {
@@ -101,6 +101,7 @@ TEST(Thread, SurvivesAnExceptionAndKnowsItself) {
         throw std::runtime_error("broken");
     }).join();
     EXPECT_TRUE(bOurs);
+    AX_OS::StartThread("other", [] { throw 42; }).join();
 }
 
 TEST(Worker, StepsWhenWokenOrWhenItsPauseIsOver) {
