@@ -22,6 +22,8 @@ bool CCompletionPort::Open() {
     // Edge-triggered: each time the timer runs out, it wakes one thread.
     if (Watch(m_stop, kStopKey, 0) && Watch(m_timer, kTimerKey, EPOLLET)) return true;
     m_timer.Reset();
+    m_stop.Reset();
+    m_poll.Reset();
     return false;
 }
 

@@ -50,6 +50,11 @@ int32_t CCommHelper::OnRecvData(int32_t nParserId, std::span<const uint8_t> data
     return nResult;
 }
 
+void CCommHelper::Reset() {
+    m_nSkip = 0;
+    Forget();
+}
+
 int32_t CCommHelper::ParseInPlace(IInnerParser& parser, std::span<const uint8_t>& data) {
     const int32_t nLeft = parser.Parse(data.data(), static_cast<int32_t>(data.size()), *this);
     if (nLeft < 0) return kParserError;

@@ -26,6 +26,8 @@ class CCommHelper : public IPduReceiver {
 
     // Hands every message that is complete now to OnRecvPdu, on this thread. One thread at a time.
     int32_t OnRecvData(int32_t nParserId, std::span<const uint8_t> data);
+    // What comes next doesn't continue what came before. As OnRecvData.
+    void Reset();
 
   private:
     int32_t ParseInPlace(IInnerParser& parser, std::span<const uint8_t>& data);

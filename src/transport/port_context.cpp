@@ -99,6 +99,7 @@ int32_t TPPortContext::TakeSocket(CSocketHandle socket, const CNetAddress& peer,
     m_bPeerNamed = peer.nAddress != 0;
     m_nConnId = NextConnectionId();
     m_nLossReason = -1;
+    m_bReceiving = true;
     m_bHeartbeatSent = m_bHeartbeatUntaken = m_bHeartbeatAnswered = m_bOutageLogged = false;
     return Register(eState);
 }
@@ -162,8 +163,10 @@ void TPPortContext::WakeWorker() {
     if (!m_gate.IsBusy()) CSocketEngine::GetInstance().GetPort().Post(m_nConnId);
 }
 
-void TPPortContext::Serve(uint32_t nEvents) {
+void TPPortContext::Serve(int32_t nConnId, uint32_t nEvents) {
     Lock lock(m_mutex);
+    // Lost and opened again meanwhile: that the old socket was ready says nothing of the new one.
+    if (nConnId != m_nConnId) return;
     m_nEvents |= nEvents;
     if (m_gate.IsBusy()) return;
     m_gate.Enter();

@@ -62,7 +62,8 @@ class TPPortContext : public ISDKConnection, public ITPObject {
     int32_t DoHeartbeat() override;
     bool IsTimeout() const;
 
-    // A paused connection leaves what arrives to the system, which in the end holds the peer back.
+    // A paused connection leaves what arrives to the system, which in the end holds the peer back. One
+    // that is opened again isn't paused.
     void SetRecvPaused(bool bPaused);
 
     // Gives the connection up as lost: the owner is told on a worker, once what has been received is delivered.
@@ -110,8 +111,8 @@ class TPPortContext : public ISDKConnection, public ITPObject {
     int32_t StartAccepted();
     bool IsOver() const;  // closed, or lost and the owner told
 
-    // A worker serves what the port has reported.
-    void Serve(uint32_t nEvents);
+    // A worker serves what the port has reported of the connection that had this id.
+    void Serve(int32_t nConnId, uint32_t nEvents);
     bool ServeNext(Lock& lock);  // one step; false when there is nothing to do
     void FinishConnect(Lock& lock, bool bSuccess);
     void Receive(Lock& lock);

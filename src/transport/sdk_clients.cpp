@@ -17,7 +17,9 @@ std::span<const uint8_t> SkipPrefix(std::span<const uint8_t> datagram) {
 }  // namespace
 
 int32_t CSDKTcpClient::onData(uint32_t, int32_t, std::span<const uint8_t> data, const CNetAddress&) {
-    if (m_delivery.OnData(data) == CCommHelper::kBroken) Disconnect(kPeerGone);
+    if (m_delivery.OnData(data) != CCommHelper::kBroken) return 0;
+    SetRecvPaused(true);  // what follows makes no sense either
+    Disconnect(kPeerGone);
     return 0;
 }
 
@@ -31,15 +33,16 @@ int32_t CSDKTcpClient::onConnect(uint32_t nEngineId, int32_t, const CNetAddress&
     return 0;
 }
 
-int32_t CSDKTcpClient::onDisconnect(uint32_t nEngineId, int32_t) {
+int32_t CSDKTcpClient::onDisconnect(uint32_t nEngineId, int32_t nConnId) {
+    CPduSocket::onDisconnect(nEngineId, nConnId);
     const uint32_t nClientId = m_delivery.GetClientId();
-    WriteLog("CSDKTcpClient::onDisconnect, m_nConState = %u, m_nClientId = %u", m_nConState.load(), nClientId);
+    WriteLog("CSDKTcpClient::onDisconnect, m_nConState = %u, m_nClientId = %u", m_nConState.exchange(1), nClientId);
     m_delivery.OnRecvPdu(AX_OS::MakeRef<CInterOnDisconnect>(nEngineId, nClientId));
     return 0;
 }
 
 int32_t CSDKUdpClient::onData(uint32_t, int32_t, std::span<const uint8_t> data, const CNetAddress&) {
-    m_delivery.OnData(SkipPrefix(data));
+    DeliverDatagram(SkipPrefix(data));
     return 0;
 }
 
@@ -64,6 +67,6 @@ int32_t CPNPBroadcast::onData(uint32_t, int32_t, std::span<const uint8_t> data, 
 }
 
 int32_t CSDKMulticast::onData(uint32_t, int32_t, std::span<const uint8_t> data, const CNetAddress& source) {
-    if (Ipv4ToText(source.nAddress) == m_strSource) m_delivery.OnData(SkipPrefix(data));
+    if (Ipv4ToText(source.nAddress) == m_strSource) DeliverDatagram(SkipPrefix(data));
     return 0;
 }

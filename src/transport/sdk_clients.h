@@ -31,8 +31,16 @@ class CPduSocket : public Socket, protected ITPListener {
 
   protected:
     int32_t onData(uint32_t, int32_t, std::span<const uint8_t> data, const CNetAddress&) override {
-        m_delivery.OnData(data);
+        DeliverDatagram(data);
         return 0;
+    }
+    int32_t onDisconnect(uint32_t, int32_t) override {
+        m_delivery.Reset();  // the socket may be opened again
+        return 0;
+    }
+    // Datagrams get lost, and then a length may be read where there is none: it mustn't cost what comes later.
+    void DeliverDatagram(std::span<const uint8_t> data) {
+        if (m_delivery.OnData(data) == CCommHelper::kTooLarge) m_delivery.Reset();
     }
 
     CPduDelivery m_delivery;

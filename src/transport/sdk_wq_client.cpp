@@ -303,6 +303,8 @@ int32_t CSDKWQClient::onData(uint32_t, int32_t nConnId, std::span<const uint8_t>
 
 int32_t CSDKWQClient::onDisconnect(uint32_t nEngineId, int32_t nConnId) {
     DebugLine("[qvnetsdk]SDK WQClient onDisconnect, conid = %d.\n", nConnId);
+    m_delivery.Reset();  // it may be connected again
+    m_nConState = 1;
     m_delivery.OnRecvPdu(AX_OS::MakeRef<CInterOnDisconnect>(nEngineId, m_delivery.GetClientId()));
     return 0;
 }

@@ -84,7 +84,7 @@ void CSocketEngine::JoinWorkers() {
 
 void CSocketEngine::Work() {
     while (const auto report = m_port.Wait()) {
-        if (const auto context = Find(report->nKey)) context->Serve(report->nEvents);
+        if (const auto context = Find(report->nKey)) context->Serve(report->nKey, report->nEvents);
     }
 }
 

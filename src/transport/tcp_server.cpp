@@ -117,7 +117,7 @@ int32_t TPTCPServer::CloseClient(int32_t nConnId) {
     const auto client = FindOpen(nConnId);
     if (!client) return 1;
     client->Close();
-    m_clients.Take(nConnId);
+    if (m_clients.Take(nConnId)) ++m_nRemoved;
     return 0;
 }
 

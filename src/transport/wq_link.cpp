@@ -137,7 +137,7 @@ int32_t CWQLink::AwaitConnected(std::chrono::microseconds limit) {
 
 int32_t CWQLink::Send(const CWQBlockType& type, std::span<const uint8_t> data, bool bWait) {
     std::unique_lock lock(m_mutex);
-    if (!IsConnected() || !m_outbox) return 0;
+    if (!IsConnected() || !m_outbox || data.empty()) return 0;
     const auto outbox = m_outbox;
     const auto records = m_records;
     lock.unlock();

@@ -41,13 +41,13 @@ std::shared_ptr<CWQNat::CRun> CWQNat::GetRun() const {
 
 int32_t CWQNat::wq_nat_init(const char* szService, uint16_t nPort, const char* szLocalId, uint16_t nLocalPort,
                             CWQCallbacks callbacks) {
-    wq_nat_exit();
     const std::string_view strLocalId = szLocalId ? szLocalId : "";
     CWQService::Settings settings{.strAddress = szService ? szService : "",
                                   .nPort = nPort,
                                   .strLocalId = std::string(strLocalId.substr(0, strLocalId.find('@'))),
                                   .nLocalPort = nLocalPort};
     std::lock_guard starting(m_startMutex);
+    StopRun();
     auto run = std::make_shared<CRun>(std::move(settings), std::move(callbacks));
     if (!run->m_service.Start()) return 0;
     std::lock_guard lock(m_mutex);
@@ -57,13 +57,18 @@ int32_t CWQNat::wq_nat_init(const char* szService, uint16_t nPort, const char* s
 
 int32_t CWQNat::wq_nat_exit() {
     std::lock_guard starting(m_startMutex);
+    StopRun();
+    return 1;
+}
+
+// Its threads may call the client until they have ended, so no lock that those calls need is held meanwhile.
+void CWQNat::StopRun() {
     std::shared_ptr<CRun> run;
     {
         std::lock_guard lock(m_mutex);
         run.swap(m_run);
     }
     if (run) run->Stop();
-    return 1;
 }
 
 void CWQNat::wq_nat_set_key(const char* szKey) {

@@ -59,6 +59,7 @@ class CWQNat {
   private:
     class CRun;
     std::shared_ptr<CRun> GetRun() const;
+    void StopRun();  // with m_startMutex held
 
     std::atomic<uint32_t> m_nTimeoutMs{0};
     std::mutex m_startMutex;  // one init or exit at a time

@@ -53,7 +53,8 @@ bool HoldsAddress(std::string_view strList, std::string_view strAddress) {
 
 // The service proves itself: it has enciphered the number that stands beside.
 bool HasCheckValue(const CWQPacket& packet) {
-    return packet.CipherTextAt(16, 24) == std::to_string(packet.I32At(12));
+    const std::string strValue = packet.CipherTextAt(16, 24);
+    return strValue == std::to_string(packet.U32At(12)) || strValue == std::to_string(packet.I32At(12));
 }
 
 // A line such as "10.0.0.1:8000".

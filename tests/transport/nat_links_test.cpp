@@ -32,6 +32,7 @@ TEST_F(NatLinks, CarryABlockOfAnySizeBothWays) {
             EXPECT_EQ(m_device.m_nat.wq_nat_send(nBack, data, true), static_cast<int32_t>(nSize));
             ASSERT_TRUE(m_client.AwaitData(data));
         }
+        EXPECT_EQ(m_client.m_nat.wq_nat_send(nLink, {}, true), 0);
         const Bytes small = MakeBytes(100);
         EXPECT_EQ(m_device.m_nat.SendBlock(1, {.nType = 0xE305, .nSecondWord = 7}, small), 100);
         EXPECT_TRUE(m_client.Await("record 58117 7 100"));

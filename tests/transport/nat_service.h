@@ -221,8 +221,8 @@ class CNatService {
         CWQMessage answer(kWQReportAnswer, 40);
         answer.U32At(4, 1);
         answer.U32At(8, 3600);
-        answer.U32At(12, 4711);
-        answer.CipherTextAt(16, 24, "4711");
+        answer.U32At(12, 4000000000);
+        answer.CipherTextAt(16, 24, "4000000000");
         return answer;
     }
 

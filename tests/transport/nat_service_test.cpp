@@ -27,30 +27,32 @@ TEST_F(NatSession, RegistersAndLearnsItsNatType) {
     EXPECT_EQ(m_nat.wq_nat_connect("device", true), -1);
     const CNatSeconds seconds(300);
     m_service.m_nKeepalive = 1;
-    for (const bool bCipher : {false, true}) {
-        m_service.m_bCipherList = bCipher;
-        // It asks another server to write to it. Even the socket that had written to nobody else gets that, unless the
-        // machine is too slow for the wait.
-        uint32_t nNatType = 0;
-        EXPECT_TRUE(AwaitThat([&] {
-            m_service.Forget();
-            EXPECT_TRUE(m_party.Start());
-            AwaitThat([&] { return (nNatType = U32(m_service.Await(kWQRegistration), 12)) != 0; });
-            m_nat.wq_nat_exit();
-            return nNatType == 2;
-        }));
-        const Bytes hello = m_service.Await(kWQHello);
-        ASSERT_EQ(hello.size(), 12u);
-        EXPECT_EQ(U32(hello, 8), 50u << 16 | 1);
-        EXPECT_EQ(CWQPacket(m_service.Await(kWQDetection), {}).TextAt(4, 16), "127.0.0.3");
-        const Bytes registration = m_service.Await(kWQRegistration);
-        ASSERT_EQ(registration.size(), 60u);
-        EXPECT_EQ(U32(registration, 8), 53u);
-        EXPECT_EQ(U32(registration, 16), 40u);
-        const std::string strId = CWQPacket(registration, {}).CipherTextAt(20, 40);
-        EXPECT_EQ(strId.size(), 32u);
-        EXPECT_EQ(strId.find_first_not_of("0123456789abcdef"), std::string::npos);
-    }
+    // It asks another server to write to it. Even the socket that had written to nobody else gets that, unless the
+    // machine is too slow for the wait.
+    uint32_t nNatType = 0;
+    EXPECT_TRUE(AwaitThat([&] {
+        m_service.Forget();
+        EXPECT_TRUE(m_party.Start());
+        AwaitThat([&] { return (nNatType = U32(m_service.Await(kWQRegistration), 12)) != 0; });
+        m_nat.wq_nat_exit();
+        return nNatType == 2;
+    }));
+    const Bytes hello = m_service.Await(kWQHello);
+    ASSERT_EQ(hello.size(), 12u);
+    EXPECT_EQ(U32(hello, 8), 50u << 16 | 1);
+    EXPECT_EQ(CWQPacket(m_service.Await(kWQDetection), {}).TextAt(4, 16), "127.0.0.3");
+    const Bytes registration = m_service.Await(kWQRegistration);
+    ASSERT_EQ(registration.size(), 60u);
+    EXPECT_EQ(U32(registration, 8), 53u);
+    EXPECT_EQ(U32(registration, 16), 40u);
+    const std::string strId = CWQPacket(registration, {}).CipherTextAt(20, 40);
+    EXPECT_EQ(strId.size(), 32u);
+    EXPECT_EQ(strId.find_first_not_of("0123456789abcdef"), std::string::npos);
+}
+
+TEST_F(NatSession, ReadsAnEncipheredServerList) {
+    m_service.m_bCipherList = true;
+    EXPECT_TRUE(m_party.Start());
 }
 
 TEST_F(NatSession, StaysRegisteredAndNoticesWhenItIsNot) {

@@ -1,5 +1,8 @@
 #include "transport/tcp_client.h"
 
+#include <linux/sockios.h>
+#include <sys/ioctl.h>
+
 #include <future>
 #include <random>
 
@@ -66,6 +69,40 @@ TEST_F(TcpClientTest, ReportsEachLossOnce) {
         client->Close();
         EXPECT_EQ(recorder.GetCount(), nCount);
     }
+}
+
+TEST_F(TcpClientTest, EndsAStreamThatMakesNoSense) {
+    std::promise<void> inside;
+    std::promise<void> arrived;
+    CRecorder recorder([&](const std::string& strText, ISDKConnection*) {
+        if (strText != "a0") return;
+        inside.set_value();
+        arrived.get_future().wait();
+    });
+    const auto client = Connect(recorder);
+    auto link = m_peer.Accept();
+    link.Write(Join({MakeFrame('a', 0), Bytes(32, 0xFF)}));
+    inside.get_future().wait();
+    link.Write(MakeFrame('b', 0));  // somewhere inside the senseless frame, though it looks like one
+    EXPECT_TRUE(AwaitThat([&] {
+        int nUntaken = 0;
+        return ioctl(link.Get(), SIOCOUTQ, &nUntaken) == 0 && nUntaken == 0;
+    }));
+    arrived.set_value();
+    EXPECT_TRUE(recorder.Await({"a0", "lost"}));
+    EXPECT_TRUE(link.HasEnded());
+
+    // Opened again, it starts afresh, and so it does when a frame breaks off.
+    std::vector<std::string> expected{"a0", "lost"};
+    for (const char cLetter : {'c', 'd'}) {
+        EXPECT_EQ(client->Connect("127.0.0.1", m_peer.GetPort(), 60000), 0);
+        auto next = m_peer.Accept();
+        next.Write(Join({MakeFrame(cLetter, 0), Bytes(20, 0)}));
+        next.Finish();
+        expected.insert(expected.end(), {std::string{cLetter, '0'}, "lost"});
+        EXPECT_TRUE(recorder.Await(expected));
+    }
+    client->Close();
 }
 
 TEST_F(TcpClientTest, ReportsAFailedConnect) {

@@ -1,5 +1,7 @@
 #include "transport/tcp_server.h"
 
+#include <sys/resource.h>
+
 #include <algorithm>
 
 #include "runtime/intervals.h"
@@ -95,6 +97,35 @@ TEST_F(TcpServerTest, GivesUpSilentClients) {
     EXPECT_EQ(m_owner.m_nLosses, 1);
     EXPECT_EQ(m_server.CloseClient(m_owner.m_nConnId), 1);
     Intervals().nSilenceMs = CIntervals().nSilenceMs.load();
+}
+
+TEST_F(TcpServerTest, OutlastsAWantOfDescriptors) {
+    Intervals().nAcceptPauseMs = 1;
+    std::vector<CSocketHandle> sockets(2);
+    for (auto& handle : sockets)
+        handle = CSocketHandle(socket(AF_INET, SOCK_STREAM, 0));
+    rlimit before{};
+    getrlimit(RLIMIT_NOFILE, &before);
+    const rlimit few{std::min<rlim_t>(before.rlim_cur, 200), before.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &few);
+    std::vector<CSocketHandle> fillers;
+    do {
+        fillers.emplace_back(socket(AF_INET, SOCK_STREAM, 0));
+    } while (fillers.back());
+
+    // An accept that waits has its descriptor already, so one connection may still be taken.
+    std::vector<CTestLink> links;
+    for (auto& handle : sockets) {
+        EXPECT_TRUE(StartConnect(handle.Get(), {htonl(INADDR_LOOPBACK), m_server.GetLocalPort()}));
+        links.emplace_back(std::move(handle));
+        links.back().Write({1, 2, 3});
+    }
+    std::this_thread::sleep_for(20ms);
+    fillers.clear();
+    for (auto& link : links)
+        EXPECT_EQ(link.Read(3), (Bytes{1, 2, 3}));
+    setrlimit(RLIMIT_NOFILE, &before);
+    Intervals().nAcceptPauseMs = CIntervals().nAcceptPauseMs.load();
 }
 
 TEST_F(TcpServerTest, StopsWhileConnectionsComeAndGo) {

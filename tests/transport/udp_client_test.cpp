@@ -79,6 +79,12 @@ TEST_F(UdpClientTest, FollowsThePortOfItsPeerButNoStranger) {
     ASSERT_TRUE(recorder.Await({"a0", "b0", "c0"}));
     anyone->Send(1, MakeBuffer({3}));
     EXPECT_EQ(stranger.Read(), Bytes{3});
+
+    // A datagram that announces too much costs no other.
+    const Bytes tooLarge = MakeFrame('x', 1000000);
+    stranger.Write(WithPrefix({tooLarge.begin(), tooLarge.begin() + 1000}), "127.0.0.1", nPort);
+    stranger.Write(WithPrefix(MakeFrame('d', 0)), "127.0.0.1", nPort);
+    ASSERT_TRUE(recorder.Await({"a0", "b0", "c0", "d0"}));
     anyone->Close();
     client->Close();
 }
