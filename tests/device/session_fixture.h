@@ -61,8 +61,11 @@ class CTestLogin {
         m_record = AX_OS::MakeRef<CSDKDeviceInfo>(target);
         CSDKDataCenterEx::GetInstance().AddDeviceInfo(m_nId, m_record);
         m_api = AX_OS::MakeRef<CApiCommMdl>(m_nId);
-        EXPECT_TRUE(center.RegisterCommMdl(m_api));
-        EXPECT_TRUE(center.SetApiCommTag(m_nId, m_api->GetName()));
+        if (!center.RegisterCommMdl(m_api)) return;
+        if (!center.SetApiCommTag(m_nId, m_api->GetName())) {
+            center.UnregisterCommMdl(m_api->GetName());  // somebody has ended the login already
+            return;
+        }
 
         const auto request = CDvripLogin::Create();
         request->SetTimeout(options.nWaitMs);
@@ -80,7 +83,10 @@ class CTestLogin {
     }
     ~CTestLogin() { LogOut(); }
 
-    void LogOut() { CSDKDataCenter::GetInstance().DelLogin(m_nId); }
+    void LogOut() {
+        CSDKDataCenter::GetInstance().DelLogin(m_nId);
+        CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(m_nId, true);
+    }
     bool IsAccepted() const { return m_answer && m_answer->GetSubId() == "0" && m_answer->m_nResult == 0; }
     // The result and its reason; -1 without an answer, -2 without a connection.
     int GetOutcome() const {

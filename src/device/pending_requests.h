@@ -1,0 +1,76 @@
+// The requests of a login that wait for the device's answers.
+//
+// An answer says little of what it answers: its key, which is the command and sometimes a type. So of all requests with
+// one key only one is on its way, and the others wait in line:
+//
+//   Add ──> in line ──> sent ──> Take, when the answer has come ──> the next one is sent
+//                         │
+//                         └─ its sender gives up ──> a late answer is taken all the same, and dropped by whoever
+//                                                    posts it; without one the next request goes out a second later
+//
+// A request whose sender gives up while it is in line is never sent. Some answers repeat more of their requests than
+// the key: the name, the channel. By that an answer is known that belongs to the request before.
+#pragma once
+
+#include <chrono>
+#include <compare>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <string>
+#include <utility>
+
+#include "protocol/dvrip_pdu.h"
+
+class CPendingRequests {
+  public:
+    struct Key {
+        uint32_t nCommand = 0;
+        uint32_t nDetail = 0;
+        auto operator<=>(const Key&) const = default;
+    };
+    using Frame = AX_OS::CRefPtr<CAutoBuffer>;
+    // Sends a request, as the frame that it was added with. False when it can't be sent: then no answer will come, and
+    // the next one has its turn. Called without a lock, and by any thread.
+    using Sender = std::function<bool(const CoreFrame::CPduRef& request, const Frame& frame)>;
+
+    explicit CPendingRequests(Sender sender) : m_sender(std::move(sender)) {}
+
+    void Add(const Key& key, CoreFrame::CPduRef request, Frame frame = nullptr);
+
+    // The request that an answer belongs to, which then no longer waits. Empty when there is none.
+    CoreFrame::CPduRef Take(const Key& key, const CDvripPDU* pAnswer = nullptr);
+    // The same for an answer that comes in pieces, while more of them are missing: the request keeps waiting.
+    CoreFrame::CPduRef Peek(const Key& key);
+
+    // To be called often: lets requests go whose answers are long overdue.
+    void Sweep();
+    // Forgets all requests. Their senders wait until their time is over.
+    void Clear();
+
+  private:
+    using Clock = std::chrono::steady_clock;
+    struct Entry {
+        CoreFrame::CPduRef request;
+        Frame frame;
+        Clock::time_point end;  // when its sender gives up
+    };
+    struct Line {
+        std::deque<Entry> waiting;
+        Entry sent;  // none while it has no request
+        // Of the one before, whose answer may come late, or once more: what that would repeat.
+        std::string strFormer;
+        Clock::time_point formerEnd;
+    };
+    using Lines = std::map<Key, Line>;
+
+    void SendNext(const Key& key);
+    static void EndSent(Line& line, const CDvripPDU* pAnswer);
+    static bool IsForFormer(const Line& line, const CDvripPDU& answer);
+
+    const Sender m_sender;
+    std::mutex m_mutex;
+    Lines m_lines;
+};
