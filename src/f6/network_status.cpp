@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string>
+
+#include "runtime/text.h"
 
 static_assert(sizeof(REMOTE_DEVICE_STATUS_LIST) == 40964);
 
@@ -36,3 +39,16 @@ JSON_TABLE(ChannelStates, REMOTE_DEVICE_STATUS_LIST) = {
 }  // namespace
 
 CF6JsonChannelState::CF6JsonChannelState() : CF6Message({.reply = kTable<ChannelStates>}) {}
+
+CF6JsonCloudID::CF6JsonCloudID() : CF6Message(CTables()) {}
+
+bool CF6JsonCloudID::ParseJson(std::string_view strReply, std::span<uint8_t> out, size_t& nOutLength) {
+    constexpr size_t kLeastSize = 32;
+    nOutLength = 0;
+    CJson reply;
+    std::string strID;
+    if (out.size() < kLeastSize || !reply.Parse(strReply)) return false;
+    if (reply.View()["params"]["State"].Get(strID) != JsonRead::kOk) return false;
+    nOutLength = SafeStrCopy(reinterpret_cast<char*>(out.data()), strID, out.size());
+    return true;
+}

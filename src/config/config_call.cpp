@@ -1,0 +1,23 @@
+#include "config/config_call.h"
+
+#include "device/device_requests.h"
+
+uint32_t CConfigCall::QueryBlock(CBlockPlace place, const CBlockLength& length, std::vector<uint8_t>& block) const {
+    const uint32_t nResult = QueryDevConfig(nLoginID, place.nType, place.nIndex, {block, length.GetMost()}, nWaitMs);
+    if (nResult != kSuccess) return nResult;
+    return length.Allows(block.size()) ? kSuccess : kErrorWrongAnswer;
+}
+
+uint32_t CConfigCall::QueryBlock(CBlockPlace place, std::string& strText) const {
+    const uint32_t nResult = QueryDevConfig(nLoginID, place.nType, place.nIndex, strText, nWaitMs);
+    strText.resize(strText.find('\0') == std::string::npos ? strText.size() : strText.find('\0'));
+    return nResult;
+}
+
+uint32_t CConfigCall::SetupBlock(CBlockPlace place, std::span<const uint8_t> block) const {
+    return SetupDevConfig(nLoginID, place.nType, place.nIndex, block, nWaitMs);
+}
+
+uint32_t CConfigCall::SetupBlock(CBlockPlace place, std::string_view strText) const {
+    return SetupBlock(place, {reinterpret_cast<const uint8_t*>(strText.data()), strText.size()});
+}

@@ -1,0 +1,99 @@
+// What a converter of the device configuration is called with, and how it reaches the blocks of the device.
+//
+//     std::vector<uint8_t> block;
+//     if (call.QueryBlock({127}, Records(180, 32), block) != kSuccess) return kErrorChannels;
+//
+// Calls that change something hold the login's configuration lock from their first question to their last write: what
+// another thread changes at the same time is neither lost nor mixed in.
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <initializer_list>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "config/block_table.h"
+#include "device/error_codes.h"
+#include "device/sdk_device_info.h"
+
+// A block of the device's configuration. Some types have several, mostly one for each channel.
+struct CBlockPlace {
+    int32_t nType;
+    uint32_t nIndex = 0;
+};
+
+// The lengths that a block may have.
+class CBlockLength {
+  public:
+    // One of these.
+    constexpr CBlockLength(std::initializer_list<size_t> sizes) {
+        for (const size_t nSize : sizes)
+            m_sizes[m_nSizes++] = m_nMost = nSize;
+    }
+    // Whole records, at least one.
+    static constexpr CBlockLength Records(size_t nRecord, size_t nMost) {
+        CBlockLength length{nRecord * nMost};
+        length.m_nRecord = nRecord;
+        return length;
+    }
+
+    constexpr size_t GetMost() const { return m_nMost; }
+    constexpr bool Allows(size_t nSize) const {
+        if (m_nRecord > 0) return nSize > 0 && nSize <= m_nMost && nSize % m_nRecord == 0;
+        for (size_t i = 0; i < m_nSizes; ++i)
+            if (m_sizes[i] == nSize) return true;
+        return false;
+    }
+
+  private:
+    size_t m_sizes[8] = {};  // ascending
+    size_t m_nSizes = 0;
+    size_t m_nRecord = 0;
+    size_t m_nMost = 0;
+};
+
+struct CConfigCall {
+    int32_t nLoginID = 0;
+    int32_t nChannel = -1;  // as the application gave it; -1 for all
+    uint32_t nFirst = 0;    // the channel, alarm input or entry of the first structure
+    size_t nSize = 0;       // of what the application holds, where a command has structures of several sizes
+    uint32_t nWaitMs = 0;   // for each answer
+    AX_OS::CRefPtr<CSDKDeviceInfo> device;
+
+    // Each returns 0 or why it has failed: kErrorWrongAnswer for a block of another length.
+    uint32_t QueryBlock(CBlockPlace place, const CBlockLength& length, std::vector<uint8_t>& block) const;
+    uint32_t QueryBlock(CBlockPlace place, std::string& strText) const;
+    uint32_t SetupBlock(CBlockPlace place, std::span<const uint8_t> block) const;
+    uint32_t SetupBlock(CBlockPlace place, std::string_view strText) const;
+};
+
+// --- Blocks of records, one for each structure of the call, from call.nFirst on
+
+template <class T>
+uint32_t GetRecords(const CConfigCall& call, CBlockPlace place, size_t nMost, std::span<T> structures,
+                    CBlockTable<T> table) {
+    std::vector<uint8_t> block;
+    const uint32_t nResult = call.QueryBlock(place, CBlockLength::Records(table.nSize, nMost), block);
+    if (nResult != kSuccess) return nResult;
+    for (size_t i = 0; i < structures.size(); ++i)
+        if (!ReadBlock(block, structures[i], table, call.nFirst + i)) return kErrorWrongAnswer;
+    return kSuccess;
+}
+
+// Keeps the rest of the block. The first structure needs its record; what lies behind the last record isn't written.
+template <class T>
+uint32_t SetRecords(const CConfigCall& call, CBlockPlace place, size_t nMost, std::span<const T> structures,
+                    CBlockTable<T> table) {
+    std::vector<uint8_t> block;
+    const uint32_t nResult = call.QueryBlock(place, CBlockLength::Records(table.nSize, nMost), block);
+    if (nResult != kSuccess) return nResult;
+    const size_t nRecords = block.size() / table.nSize;
+    if (call.nFirst >= nRecords) return kErrorWrongAnswer;
+    for (size_t i = 0; i < std::min(structures.size(), nRecords - call.nFirst); ++i)
+        if (!WriteBlock(std::span(block), structures[i], table, call.nFirst + i)) return kErrorParameter;
+    return call.SetupBlock(place, block);
+}
