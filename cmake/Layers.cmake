@@ -3,12 +3,28 @@
 
 set(QVNET_LAYERS "" CACHE INTERNAL "")
 
+# Sanitized builds read the headers that nearly every file includes in a precompiled form, which halves their time. The
+# release build doesn't, and so tells when a file lacks an include.
+function(qvnet_precompile target first)
+  if(NOT QVNET_SANITIZE)
+    return()
+  endif()
+  if(target STREQUAL first)
+    target_precompile_headers(${target} PRIVATE
+      <algorithm> <array> <atomic> <chrono> <condition_variable> <cstdint> <deque> <functional> <map> <memory> <mutex>
+      <optional> <span> <string> <string_view> <thread> <vector> ${ARGN})
+  else()
+    target_precompile_headers(${target} REUSE_FROM ${first})
+  endif()
+endfunction()
+
 # qvnet_layer(name [USES folders below] [LIBRARIES outside libraries])
 function(qvnet_layer name)
   cmake_parse_arguments(ARG "" "" "USES;LIBRARIES" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.cpp)
   if(sources)
     add_library(qvnet_${name} STATIC ${sources})
+    qvnet_precompile(qvnet_${name} qvnet_platform)
     set(scope PUBLIC)
   else()
     add_library(qvnet_${name} INTERFACE)
@@ -51,6 +67,7 @@ function(qvnet_test_device)
   file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/device/*.cpp)
   list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
   add_library(qvnet_test_device STATIC ${sources})
+  qvnet_precompile(qvnet_test_device qvnet_platform)
   target_include_directories(qvnet_test_device PUBLIC ${PROJECT_SOURCE_DIR}/tests)
   target_link_libraries(qvnet_test_device PUBLIC qvnet_runtime)
 endfunction()
@@ -68,6 +85,7 @@ function(qvnet_tests)
     endif()
     if(sources)
       add_executable(${name}_tests ${sources})
+      qvnet_precompile(${name}_tests platform_tests <gtest/gtest.h> <gmock/gmock.h>)
       target_include_directories(${name}_tests PRIVATE ${PROJECT_SOURCE_DIR}/tests)
       target_compile_options(${name}_tests PRIVATE -O0)  # optimising a sanitized test takes longer than running it
       target_link_libraries(${name}_tests PRIVATE qvnet_${name} GTest::gtest GTest::gmock GTest::gtest_main)

@@ -1,0 +1,30 @@
+/* The dynamic DNS of a device: its accounts at services that know it by a name. */
+#ifndef QVNET_DDNS_H
+#define QVNET_DDNS_H
+
+#include <stdint.h>
+
+typedef struct DDNS_REGISTER_CFG {
+    int32_t nSize;
+    int32_t nCmd;
+    uint32_t dwId; /* of the account */
+    int32_t bEnable;
+    char szServerType[32];
+    char szServerIp[256];
+    uint32_t dwServerPort;
+    char szDomainName[256];
+    char szUserName[64];
+    char szUserPsw[32];
+    char szAlias[32];
+    uint32_t dwAlivePeriod;
+} DDNS_REGISTER_CFG;
+
+typedef struct DDNS_STATE_INFO {
+    int32_t nSize;
+    int32_t nValidNum;     /* as the device says, also above 20 */
+    char ddnsType[20][32]; /* the service of each account */
+    int32_t nState[20];    /* and its state */
+    uint8_t byReserved[16];
+} DDNS_STATE_INFO;
+
+#endif

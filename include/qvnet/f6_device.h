@@ -1,0 +1,20 @@
+/* What an F6 device can do, and what it is. */
+#ifndef QVNET_F6_DEVICE_H
+#define QVNET_F6_DEVICE_H
+
+#include <stdint.h>
+
+typedef struct F6_GLOBAL_CAPS {
+    int32_t nSupport;     /* 1: the device speaks F6 */
+    uint8_t byGroup[256]; /* 1 for each group of methods that the device has: 0 live video, 1 file streams, 2 video
+                             analysis, 3 events, 4 serial ports, 5 network applications, 6 face library */
+    uint8_t byReserved[4096];
+} F6_GLOBAL_CAPS;
+
+/* A value of the device's system, to be compared with what it has. */
+typedef struct SYS_OPTION_CMP_INFO {
+    int32_t nType;    /* 0: the id of its parts list, 1: its hardware id */
+    char szData[256]; /* the text ends with a zero byte */
+} SYS_OPTION_CMP_INFO;
+
+#endif

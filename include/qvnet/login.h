@@ -1,0 +1,231 @@
+/*
+ * Logging in to devices and out again, and how their connections behave.
+ */
+#ifndef QVNET_LOGIN_H
+#define QVNET_LOGIN_H
+
+#include <stdint.h>
+
+#include "qvnet/callbacks.h"
+#include "qvnet/export.h"
+#include "qvnet/f6_device.h"
+#include "qvnet/network_access.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* --- Logging in ------------------------------------------------------------------------------------------------- */
+
+/* How a device is reached. */
+enum {
+    QVNET_LOGIN_ADDRESS = 0,         /* by its address or host name */
+    QVNET_LOGIN_MULTICAST = 1,       /* the same; live video comes by multicast */
+    QVNET_LOGIN_UDP = 2,             /* the same; live video comes by UDP */
+    QVNET_LOGIN_ADDRESS_OLD = 3,     /* by its address, for devices with an older protocol */
+    QVNET_LOGIN_REGISTERED = 10,     /* by the serial with which it has registered, see QVNET_ListenServer */
+    QVNET_LOGIN_REGISTERED_OLD = 11, /* the same for devices with an older protocol */
+    QVNET_LOGIN_SERIAL = 12,         /* by its serial, through the service of QVNET_InitEx; needs no user name */
+    QVNET_LOGIN_SERIAL_OLD = 13,     /* the same for devices with an older protocol */
+    QVNET_LOGIN_P2P = 14             /* by its P2P id */
+};
+
+typedef struct LoginRequestV30 {
+    int32_t nLoginType; /* QVNET_LOGIN_... */
+    uint8_t byReserved1[12];
+    char szAddress[256]; /* address, host name, serial or id */
+    uint32_t nPort;
+    uint8_t byReserved2[4];
+    char szUserName[64];
+    char szPassword[64];
+    uint32_t dwOption; /* the lowest byte is sent with the login; 0 for the one of QVNET_SDKSwitch */
+    uint8_t byReserved3[256];
+} LoginRequestV30;
+
+/* Why a login has failed. */
+enum {
+    QVNET_LOGIN_SUCCESS = 0,
+    QVNET_LOGIN_PASSWORD_WRONG = 1,    /* last error 0x80000064 */
+    QVNET_LOGIN_NO_SUCH_USER = 2,      /* 0x80000065 */
+    QVNET_LOGIN_TIMEOUT = 3,           /* 0x80000066; the device hasn't answered */
+    QVNET_LOGIN_ALREADY_LOGGED_IN = 4, /* 0x80000067; the user, or a registered device has another login */
+    QVNET_LOGIN_ACCOUNT_LOCKED = 5,    /* 0x80000068 */
+    QVNET_LOGIN_BLACKLISTED = 6,       /* 0x80000069 */
+    QVNET_LOGIN_DEVICE_BUSY = 7,       /* 0x8000006A */
+    QVNET_LOGIN_SUBCONNECT_FAILED = 8, /* 0x8000006D; a further connection to the device has failed */
+    QVNET_LOGIN_CONNECT_FAILED = 9,    /* 0x8000006C; nobody there, or no such device has registered */
+    QVNET_LOGIN_PARAMETER_ERROR = 10,  /* 0x80000007; no address or user name, or an unknown login type */
+    QVNET_LOGIN_ADDRESS_WRONG = 11,    /* 0x80000007; no such host */
+    QVNET_LOGIN_SERIAL_WRONG = 12,     /* 0x80000007; that is no serial */
+    QVNET_LOGIN_UNKNOWN_ERROR = 13     /* 0xFFFFFFFF; any other reason */
+};
+
+typedef struct LoginErrorInfo {
+    uint32_t nCode;             /* one of the above */
+    char szText[32];            /* the same in words */
+    int32_t nRemainingAttempts; /* until the device locks the account; -1 when it doesn't tell */
+    int32_t nLockTime;          /* how long the account is locked; -1 when the device doesn't tell */
+    uint8_t byReserved[128];
+} LoginErrorInfo;
+
+/* What a device tells of itself. What it doesn't tell is 0 or empty. */
+typedef struct DeviceInfoV30 {
+    uint32_t dwDevType;
+    char szDevType[32];
+    char szSerialNumber[48];
+    char szSystemText37[48]; /* its system information of type 37 */
+    uint32_t dwChanNum;
+    uint8_t byReserved1[8];
+    uint32_t dwDiskNum;
+    uint32_t dwAlarmInNum;
+    uint32_t dwAlarmOutNum;
+    uint32_t dwAttr3; /* bytes of its attributes, numbered from 0 */
+    uint32_t dwAttr7;
+    uint32_t dwAttr8;
+    uint32_t dwAttr9;
+    uint32_t dwAttr10;
+    uint32_t dwVideoStandard; /* 1 PAL, 2 NTSC */
+    char szLanguage[32];
+    char szModel[32];
+    char szProcessInfo[48];
+    uint8_t byReserved2[140];
+    char szSoftwareVersion[48];
+    char szBuildDate[48];
+    char szWebVersion[48];
+    char szWebBuildDate[48];
+    char szHardwareVersion[48];
+    uint8_t byReserved3[1808];
+    DEVICE_ENABLE_INFO stEnable; /* the features that are switched on */
+    F6_GLOBAL_CAPS stF6Caps;
+    uint8_t byReserved4[256];
+} DeviceInfoV30;
+
+/*
+ * Logs in to a device. The device is asked who it is and what it can do before the call returns.
+ *
+ * pRequest  which device, and who logs in; unused fields are 0
+ * pError    gets the reason of a failure; may be null
+ * pInfo     gets what the device tells of itself; may be null
+ * nWait     for the device's answer to the login, in milliseconds; by serial at least 8000
+ *
+ * Returns the login id, which is above 0, or 0.
+ */
+QVNET_API int32_t QVNET_Login_V30(const LoginRequestV30* pRequest, LoginErrorInfo* pError, DeviceInfoV30* pInfo,
+                                  uint32_t nWait);
+
+typedef struct DeviceInfo {
+    char chSerialNumber[48];
+    uint8_t byAlarmInNum;
+    uint8_t byAlarmOutNum;
+    uint8_t byDiskNum;
+    uint8_t byDevType;
+    uint8_t byChanNum;
+} DeviceInfo;
+
+/*
+ * Logs in by address.
+ *
+ * szDevIP  address or host name
+ * pInfo    filled when the login succeeds; may be null
+ * pnError  gets QVNET_LOGIN_SUCCESS or the reason of a failure; may be null
+ *
+ * Returns the login id, or 0.
+ */
+QVNET_API int32_t QVNET_Login(const char* szDevIP, uint16_t nDevPort, const char* szUserName, const char* szPassword,
+                              DeviceInfo* pInfo, int32_t* pnError);
+
+/*
+ * The same in all the ways of QVNET_Login_V30, which have other numbers here:
+ *
+ * nLoginKind  0  QVNET_LOGIN_ADDRESS          8  QVNET_LOGIN_REGISTERED
+ *             3  QVNET_LOGIN_MULTICAST        9  QVNET_LOGIN_SERIAL
+ *             4  QVNET_LOGIN_UDP             10  QVNET_LOGIN_SERIAL_OLD
+ *             6  QVNET_LOGIN_ADDRESS_OLD     11  QVNET_LOGIN_P2P
+ *             2  QVNET_LOGIN_REGISTERED_OLD  any other: QVNET_LOGIN_ADDRESS
+ * szExtra     the serial for the kinds 2 and 8, in place of szDevIP; the id for kind 11 when szDevIP is empty. May be
+ *             null.
+ */
+QVNET_API int32_t QVNET_LoginEx(const char* szDevIP, uint16_t nDevPort, const char* szUserName, const char* szPassword,
+                                int32_t nLoginKind, const char* szExtra, DeviceInfo* pInfo, int32_t* pnError);
+
+/*
+ * Logs out: ends everything that runs on the login, and closes its connections. A running callback of the login is
+ * waited for, up to three seconds, unless this is called from inside one. Returns 1, also for an unknown login.
+ */
+QVNET_API int32_t QVNET_Logout(int32_t lLoginID);
+
+/* --- Connections ------------------------------------------------------------------------------------------------ */
+
+/*
+ * Sets who is told of restored connections. While there is such a callback, the library restores the lost ones, and
+ * their live views and alarms. Without one (null) a lost connection ends its login.
+ */
+QVNET_API void QVNET_SetAutoReconnect(ReconnectCallBack pCallBack, void* pUser);
+
+/* Sets who is told of each sign of life of a logged-in device; null for nobody. */
+QVNET_API void QVNET_SetHeartBeatCallBack(HeartBeatCallBack pCallBack, void* pUser);
+
+typedef struct NetworkParam {
+    uint32_t nWaitTime;    /* for a device's answer, in milliseconds; 5000 unless set */
+    uint32_t nConnectTime; /* kept, but without effect, as the next two */
+    uint32_t nConnectTryNum;
+    uint32_t nSubConnectSpaceTime;
+    uint32_t nKeyFrameWaitTime; /* for the answer to a key-frame request, in milliseconds; 1000 unless set */
+    uint32_t nParam6;           /* kept, but without effect, as the last */
+    uint32_t nParam7;
+} NetworkParam;
+
+/* Sets the values that aren't 0. A null record changes nothing. */
+QVNET_API void QVNET_SetNetworkParam(const NetworkParam* pParam);
+
+/* Sets nConnectTime and nConnectTryNum of the above, also to 0. */
+QVNET_API void QVNET_SetConnectTime(uint32_t nWaitTime, uint32_t nTryTimes);
+
+/* The callback is kept, but never called. */
+QVNET_API void QVNET_SetSubconnCallBack(SubConnCallBack pCallBack, void* pUser);
+
+/* --- Devices that connect by themselves ------------------------------------------------------------------------- */
+
+/*
+ * Waits for devices that open their connections to the application. Each is reported to the callback, and can then be
+ * logged in to by its serial: QVNET_LOGIN_REGISTERED.
+ *
+ * szLocalIP  the local address to listen at; null for all
+ * nReserved  not read
+ * pCallBack  may be null
+ *
+ * Returns the server's id, which is above 0, or 0 when it can't listen there; this leaves the last error as it is.
+ */
+QVNET_API int32_t QVNET_ListenServer(const char* szLocalIP, uint16_t nPort, int32_t nReserved,
+                                     ServiceCallBack pCallBack, void* pUser);
+
+/*
+ * Ends a server and the sessions of its devices. The application is told of each: of logins as lost connections, of
+ * other devices through the server's callback, both with the address "0.0.0.0". Returns 1, or 0 for an unknown id.
+ */
+QVNET_API int32_t QVNET_StopListenServer(int32_t lServerID);
+
+/* --- Finding devices -------------------------------------------------------------------------------------------- */
+
+/*
+ * Asks a resolve server for the address of a device.
+ *
+ * szServerIP   the server's address
+ * szDevName    the device's name, of nNameLength bytes
+ * szReserved, nReserved  not read
+ * szDevIP      gets the address as text: up to 36 bytes with the zero byte at its end
+ *
+ * Returns 1 or 0.
+ */
+QVNET_API int32_t QVNET_GetDVRIPByResolveSvr(const char* szServerIP, uint16_t nServerPort, const char* szDevName,
+                                             uint16_t nNameLength, const char* szReserved, uint16_t nReserved,
+                                             char* szDevIP);
+
+/* Does nothing and returns 0, whatever its seven arguments; the last error stays. */
+QVNET_API int32_t QVNET_GetIPByDDNSID(const char* szReserved, ...);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

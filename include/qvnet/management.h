@@ -1,0 +1,78 @@
+/*
+ * The library itself: its beginning and end, why a call has failed, and its log.
+ */
+#ifndef QVNET_MANAGEMENT_H
+#define QVNET_MANAGEMENT_H
+
+#include <stdint.h>
+
+#include "qvnet/callbacks.h"
+#include "qvnet/export.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/*
+ * Starts the library. Everything but the settings of QVNET_SDKSwitch, QVNET_SetNetworkParam and the callbacks needs it.
+ *
+ * pCallBack  told of each connection that is lost; may be null
+ * pUser      handed to it
+ *
+ * Returns 1, or 0 when the library can't start; nothing is left behind then, and the next call tries again. Once it
+ * runs, further calls only count, and keep the first callback: each needs its own QVNET_Cleanup.
+ */
+QVNET_API int32_t QVNET_Init(DisConnectCallBack pCallBack, void* pUser);
+
+/*
+ * The same, and registers with a NAT-traversal service, through which devices behind a router are found by their
+ * serials. This may take some seconds.
+ *
+ * szServer  the service's address or host name; null for none
+ * nPort     its port; 0 for none
+ *
+ * Returns 0 also when only the service can't be reached. The last error is 0x80000190 then, the library runs, and the
+ * call counts like a successful one.
+ */
+QVNET_API int32_t QVNET_InitEx(DisConnectCallBack pCallBack, void* pUser, const char* szServer, uint32_t nPort);
+
+/*
+ * Undoes one QVNET_Init. The last one logs out of all devices, ends all operations and waits for running callbacks;
+ * settings, callbacks and last errors are forgotten. When it returns, no thread, connection or file of the library is
+ * left, and QVNET_Init works again.
+ *
+ * From inside a callback it does nothing but set the last error to 0x80000017.
+ */
+QVNET_API void QVNET_Cleanup(void);
+
+/*
+ * Why the calling thread's last call has failed; 0 when none has. Codes below 0x80000000 are a device's own. The most
+ * common ones of the library:
+ *
+ * 0x80000002  the device hasn't answered in time       0x80000017  busy
+ * 0x80000004  no such login or handle                  0x8000004F  the device can't do that
+ * 0x80000007  an argument is missing or wrong          0x80000064  to 0x8000006D: a login is refused, see login.h
+ * 0x80000013  the file can't be opened                 0x8000019C  the device doesn't speak F6, or lacks the methods
+ * 0x80000015  the device's answer makes no sense       0x8000019E  the text is no JSON object
+ * 0x80000016  the buffer is too small                  0xFFFFFFFF  anything else, or refused by the device
+ */
+QVNET_API uint32_t QVNET_GetLastError(void);
+
+/* The version, 0x3000703. */
+QVNET_API uint32_t QVNET_GetSDKVersion(void);
+
+typedef struct SDKSwitchInfo {
+    uint32_t dwLoginOption; /* the lowest byte is sent with each login that has no option of its own */
+    uint32_t dwLogDebugger; /* other than 0: log lines go to the standard error */
+    uint32_t dwLogFile;     /* other than 0: log lines go to "QVNETSDK_LOG.txt" in the current directory */
+    uint32_t dwReserved[61];
+} SDKSwitchInfo;
+
+/* Sets all switches; they start as 0. Returns 1, or 0 without a record. */
+QVNET_API int32_t QVNET_SDKSwitch(const SDKSwitchInfo* pSwitches);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

@@ -1,0 +1,18 @@
+/* When and how a channel records. */
+#ifndef QVNET_RECORD_CONFIG_H
+#define QVNET_RECORD_CONFIG_H
+
+#include <stdint.h>
+
+#include "qvnet/schedule.h"
+
+typedef struct QVNET_RECORD_CFG {
+    uint32_t dwSize;           /* of this structure */
+    QVNET_SCHEDULE stSchedule; /* bits 0, 1 and 2 of a period's flags: the kinds of recording */
+    uint8_t byRecordA;
+    uint8_t byRecordB;
+    uint8_t byRecordC; /* not on devices with a protocol version of 2 or less, see DeviceInfoV30 */
+    uint8_t byReserved;
+} QVNET_RECORD_CFG;
+
+#endif

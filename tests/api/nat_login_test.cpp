@@ -1,0 +1,142 @@
+// A device behind a NAT router: logins travel over links of the NAT-traversal service.
+#include <array>
+#include <memory>
+#include <thread>
+
+#include "api/api_test.h"
+#include "transport/nat_service.h"
+
+namespace {
+
+// One link on the device's side: what comes on it goes to the device's port, and back.
+class CNatDoor {
+  public:
+    CNatDoor(CWQNat& nat, int32_t nLink, uint16_t nPort) : m_socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+        sockaddr_in device{};
+        device.sin_family = AF_INET;
+        device.sin_port = htons(nPort);
+        device.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        EXPECT_EQ(connect(m_socket.Get(), reinterpret_cast<const sockaddr*>(&device), sizeof(device)), 0);
+        m_thread = std::thread([this, &nat, nLink] {
+            uint8_t buffer[16384];
+            for (ssize_t n; (n = recv(m_socket.Get(), buffer, sizeof(buffer), 0)) > 0;)
+                nat.wq_nat_send(nLink, {buffer, static_cast<size_t>(n)}, true);
+            nat.wq_nat_close(nLink);
+        });
+    }
+    ~CNatDoor() {
+        shutdown(m_socket.Get(), SHUT_RDWR);
+        m_thread.join();
+    }
+    void Write(std::span<const uint8_t> data) const {
+        for (ssize_t n; !data.empty(); data = data.subspan(static_cast<size_t>(n))) {
+            n = send(m_socket.Get(), data.data(), data.size(), MSG_NOSIGNAL);
+            if (n <= 0) return;
+        }
+    }
+
+  private:
+    const CSocketHandle m_socket;
+    std::thread m_thread;
+};
+
+// Registers a device with the service, and takes the links to it. Nobody reaches the device's port otherwise.
+class CNatRouter {
+  public:
+    CNatRouter(const CNatService& service, const CSimulatedDevice& device) {
+        const uint16_t nPort = device.GetPort();
+        const CWQCallbacks callbacks{
+            .onConnected =
+                [this, nPort](int32_t nLink) {
+                    GetDoor(nLink).reset();
+                    GetDoor(nLink) = std::make_unique<CNatDoor>(m_nat, nLink, nPort);
+                },
+            .onDisconnected = [this](int32_t nLink, int32_t) { GetDoor(nLink).reset(); },
+            .onData = [this](int32_t nLink, std::span<const uint8_t> data) { GetDoor(nLink)->Write(data); }};
+        const char* const szSerial = device.GetSettings().strSerial.c_str();
+        EXPECT_EQ(m_nat.wq_nat_init(service.GetAddress(), service.GetPort(), szSerial, 0, callbacks), 1);
+        EXPECT_TRUE(Await([this] { return m_nat.wq_nat_get_status() > 0; }));
+    }
+    ~CNatRouter() {
+        m_nat.wq_nat_exit();
+        for (auto& door : m_doors)
+            door.reset();
+    }
+
+  private:
+    // Only a link's own thread uses its door.
+    std::unique_ptr<CNatDoor>& GetDoor(int32_t nLink) { return m_doors.at(static_cast<size_t>(nLink)); }
+
+    CWQNat m_nat;
+    std::array<std::unique_ptr<CNatDoor>, 101> m_doors;
+};
+
+// Whatever was opened and started while it existed is gone when it goes.
+struct CNothingLeft {
+    const CProcessState before;
+    ~CNothingLeft() { EXPECT_TRUE(IsAsBefore(before)); }
+};
+
+class NatLogin : public testing::Test {
+  protected:
+    NatLogin() {
+        EXPECT_EQ(QVNET_InitEx(CEvents::OnDisconnect, &m_events, m_service.GetAddress(), m_service.GetPort()), 1);
+    }
+    ~NatLogin() override {
+        EXPECT_THAT(m_device.GetFaults(), testing::IsEmpty());
+        QVNET_Cleanup();
+    }
+    CLoginResult LogInBySerial(int32_t nType) const {
+        LoginRequestV30 request = MakeLogin(m_device);
+        request.nLoginType = nType;
+        SafeStrCopy(request.szAddress, m_device.GetSettings().strSerial);
+        return LogIn(request);
+    }
+
+    const CNothingLeft m_nothingLeft;
+    const CShortIntervals m_intervals;
+    CEvents m_events;
+    CNatService m_service;
+    CSimulatedDevice m_device{{.strUser = "vortal", .bQuick = false}};
+    const CNatRouter m_router{m_service, m_device};
+};
+
+TEST_F(NatLogin, WorksLikeAnyOther) {
+    SetValue(m_device, 1, "here");
+    for (const int32_t nType : {QVNET_LOGIN_SERIAL, QVNET_LOGIN_SERIAL_OLD}) {
+        SCOPED_TRACE(nType);
+        const CLoginResult result = LogInBySerial(nType);
+        ASSERT_GT(result.lLoginID, 0) << result.error.szText;
+        EXPECT_STREQ(result.info.szSerialNumber, "SIM0000001");
+        EXPECT_EQ(AskValue(result.lLoginID, 1), "here");
+        // With the login come a further link and one for each channel.
+        if (nType == QVNET_LOGIN_SERIAL) {
+            m_device.WaitForLinks(CDeviceLink::kSub, 1);
+            m_device.WaitForLinks(CDeviceLink::kMedia, 4);
+        }
+        EXPECT_EQ(QVNET_Logout(result.lLoginID), 1);
+        m_device.WaitForLinks(CDeviceLink::kMain, 0);
+        m_device.WaitForLinks(CDeviceLink::kMedia, 0);
+    }
+}
+
+TEST_F(NatLogin, ComesBackWhenItWasLost) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    SetValue(m_device, 1, "back");
+    const int32_t lLoginID = LogInBySerial(QVNET_LOGIN_SERIAL).lLoginID;
+    ASSERT_GT(lLoginID, 0);
+    m_device.DropLinks();
+    EXPECT_TRUE(m_events.AwaitEvent("lost " + std::to_string(lLoginID) + " SIM0000001"));
+    EXPECT_TRUE(m_events.AwaitEvent("back " + std::to_string(lLoginID) + " SIM0000001"));
+    EXPECT_EQ(AskValue(lLoginID, 1), "back");
+}
+
+TEST_F(NatLogin, FailsWhenTheDeviceIsNotThere) {
+    m_service.m_nLinkState = -1;
+    const CLoginResult result = LogInBySerial(QVNET_LOGIN_SERIAL);
+    EXPECT_EQ(result.lLoginID, 0);
+    EXPECT_EQ(result.nLastError, 0x8000006CU);
+    EXPECT_EQ(result.error.nCode, uint32_t{QVNET_LOGIN_CONNECT_FAILED});
+}
+
+}  // namespace
