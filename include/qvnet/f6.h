@@ -43,7 +43,7 @@ enum {
  *            kinds. Not read for other types.
  * nChannel   0 to 31; with any other number the table of all channels
  * szReply    gets the whole answer, with the table in params.table, and a zero byte at its end. Stays as it is when the
- *            answer and the zero byte don't fit.
+ *            answer and the zero byte don't fit; empty when the device gives none.
  * nSize      the size of that buffer
  * pnLength   gets the length of the answer without the zero byte; 0 when it hasn't been copied
  *

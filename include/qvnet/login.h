@@ -17,7 +17,10 @@ extern "C" {
 
 /* --- Logging in ------------------------------------------------------------------------------------------------- */
 
-/* How a device is reached. */
+/*
+ * How a device is reached. Logins by serial ignore the user name: they use the library's own, which the environment
+ * variable QVNET_LOGIN_SERIAL_USER replaces.
+ */
 enum {
     QVNET_LOGIN_ADDRESS = 0,         /* by its address or host name */
     QVNET_LOGIN_MULTICAST = 1,       /* the same; live video comes by multicast */
@@ -25,7 +28,7 @@ enum {
     QVNET_LOGIN_ADDRESS_OLD = 3,     /* by its address, for devices with an older protocol */
     QVNET_LOGIN_REGISTERED = 10,     /* by the serial with which it has registered, see QVNET_ListenServer */
     QVNET_LOGIN_REGISTERED_OLD = 11, /* the same for devices with an older protocol */
-    QVNET_LOGIN_SERIAL = 12,         /* by its serial, through the service of QVNET_InitEx; needs no user name */
+    QVNET_LOGIN_SERIAL = 12,         /* by its serial, through the service of QVNET_InitEx */
     QVNET_LOGIN_SERIAL_OLD = 13,     /* the same for devices with an older protocol */
     QVNET_LOGIN_P2P = 14             /* by its P2P id */
 };

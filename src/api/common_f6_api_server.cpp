@@ -115,7 +115,7 @@ int32_t CCommonF6ApiServer::GetF6DevConfig(int32_t lLoginID, int32_t nType, int3
     *pnLength = 0;
     std::string strReply;
     const int32_t nResult = SendConfig(lLoginID, request, nWaitMs, strReply);
-    if (nResult != 0 && strReply.size() < nSize) {
+    if (strReply.size() < nSize) {
         std::memcpy(szReply, strReply.c_str(), strReply.size() + 1);
         *pnLength = static_cast<uint32_t>(strReply.size());
     }

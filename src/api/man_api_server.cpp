@@ -72,7 +72,6 @@ void CManApiServer::Stop() {
     UdxEngineCleanup();
     if (m_manage) {
         m_manage->Stop();
-        WQNatGlobalCleanup();
         CNewLogin::WaitForAll();
         m_manage.reset();
         CSDKDataCenterEx::DestroyInstance();

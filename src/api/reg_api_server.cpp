@@ -68,7 +68,7 @@ int32_t CRegApiServer::Login(const char* szDevIP, uint16_t nDevPort, const char*
 int32_t CRegApiServer::LoginEx(const char* szDevIP, uint16_t nDevPort, const char* szUserName, const char* szPassword,
                                int32_t nLoginKind, const char* szExtra, DeviceInfo* pInfo, int32_t* pnError) {
     if (pInfo) *pInfo = {};
-    if (pnError) *pnError = QVNET_LOGIN_SUCCESS;
+    if (pnError) *pnError = QVNET_LOGIN_UNKNOWN_ERROR;  // in case something throws
     LoginRequestV30 request{};
     SetTarget(request, nLoginKind, szDevIP, szExtra);
     request.nPort = nDevPort;
@@ -78,17 +78,15 @@ int32_t CRegApiServer::LoginEx(const char* szDevIP, uint16_t nDevPort, const cha
     LoginErrorInfo error;
     DeviceInfoV30 info;
     const int32_t nLoginID = Login_V30(&request, &error, &info, 0);
-    if (nLoginID > 0) {
-        if (pInfo) *pInfo = Summarize(info);
-    } else if (pnError) {
-        *pnError = static_cast<int32_t>(error.nCode);
-    }
+    if (pnError) *pnError = static_cast<int32_t>(error.nCode);
+    if (pInfo && nLoginID > 0) *pInfo = Summarize(info);
     return nLoginID;
 }
 
 int32_t CRegApiServer::Login_V30(const LoginRequestV30* pRequest, LoginErrorInfo* pError, DeviceInfoV30* pInfo,
                                  uint32_t nWaitMs) {
     if (pInfo) *pInfo = {};
+    if (pError) CLoginOutcome{kErrorRefused, QVNET_LOGIN_UNKNOWN_ERROR}.Report(*pError);  // in case something throws
     int32_t nLoginID = 0;
     const CLoginOutcome outcome = LogIn(pRequest, nWaitMs, pInfo, nLoginID);
     if (pError) outcome.Report(*pError);

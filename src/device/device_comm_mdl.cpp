@@ -135,10 +135,8 @@ int32_t CDeviceCommMdl::OnFrameWork(uint32_t nEvent, EEventKind eKind) {
     constexpr int32_t kRepeatMs = 20;
     constexpr int32_t kPieceMs = 5;
     if (nEvent == kSendF6Piece) return eKind == kDueEvent && !SendNextF6Piece() ? -1 : kPieceMs;
-    const auto moves = m_moves.GetAll();
-    if (eKind == kDueEvent) {
-        for (const auto& request : moves)
-            SendToConnection(request, kPlain);
-    }
-    return moves.empty() ? -1 : kRepeatMs;
+    const bool bMoving = eKind == kDueEvent
+                             ? m_moves.Repeat([this](const Request& request) { SendToConnection(request, kPlain); })
+                             : !m_moves.IsEmpty();
+    return bMoving ? kRepeatMs : -1;
 }

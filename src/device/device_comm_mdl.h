@@ -32,7 +32,8 @@
 // --- Locks
 //
 // There are several small ones, each for the fields behind it, and no thread ever holds two of them: nothing is sent,
-// posted, opened or closed and no other object is called under a lock of this class.
+// posted, opened or closed and no other object is called under a lock of this class. Only m_moves has a lock of its own
+// that is held while its requests are sent, which neither waits nor calls anybody back.
 #pragma once
 
 #include <array>

@@ -1,4 +1,5 @@
 // F6 calls: JSON texts with binary data behind them, in as many frames as they need.
+#include <algorithm>
 #include <iterator>
 #include <map>
 
@@ -61,9 +62,17 @@ bool CDeviceCommMdl::SendF6Pieces(const CRefPtr<CInterPdu>& message) {
     m_f6Pieces.insert(m_f6Pieces.end(), std::next(frames.begin(), bNow ? 1 : 0), frames.end());
     lock.unlock();
     if (!bNow) return true;
-    if (SendToMainLink(*message, frames.front()) <= 0) return false;
+    const bool bSent = SendToMainLink(*message, frames.front()) > 0;
+    if (!bSent) {
+        lock.lock();
+        std::erase_if(m_f6Pieces, [&frames](const Frame& piece) {
+            return std::find(frames.begin(), frames.end(), piece) != frames.end();
+        });
+        lock.unlock();
+    }
+    // Also after a failure: the pieces of other calls may stand in line by now.
     if (frames.size() > 1) m_frameWork->UpdateEvent(kSendF6Piece, 0);
-    return true;
+    return bSent;
 }
 
 // False when that was the last one.

@@ -1,4 +1,5 @@
 // Logging in to a device, for the first time and again after its connection was lost.
+#include <ctime>
 #include <utility>
 
 #include "device/device_comm_mdl.h"
@@ -63,6 +64,7 @@ bool CDeviceCommMdl::BeginLogin(const CRefPtr<CDvripLogin>& request) {
         m_login.request = request;
         m_login.strRequester = request->GetSrcCommMdl();
     }
+    m_login.answer = nullptr;
     m_login.bReconnect = !request;
     m_login.begin = now;
     m_login.eState = kConnecting;
@@ -251,10 +253,11 @@ void CDeviceCommMdl::AcceptLogin(const CRefPtr<CDvripLoginAck>& answer) {
 // Link work.
 void CDeviceCommMdl::FinishLogin() {
     std::unique_lock lock(m_loginMutex);
-    if (m_login.eState != kOpening) return;
+    const bool bLost = m_login.eState != kOpening;  // the device is gone again
     const auto answer = std::exchange(m_login.answer, nullptr);
     lock.unlock();
-    if (!OpenSubLinks()) RefuseSubLinks(*answer);
+    if (!answer) return;
+    if (bLost || !OpenSubLinks()) RefuseSubLinks(*answer);
     EndLogin(answer);
 }
 
@@ -293,11 +296,12 @@ void CDeviceCommMdl::EndLogin(const CRefPtr<CDvripLoginAck>& answer) {
     lock.unlock();
 
     const auto info = GetDeviceInfo();
+    const bool bQuick = info.bQuick || info.nSessionId == 0;  // also of a device that has never taken a login
     if (!bReconnect) {
         PostPdu(answer, request);
         WriteLog("CDeviceCommMdl Login Pop, %s:%u, loginResult = %d, bQuick = %d, birthtime = %lld, now = %lld.",
-                 info.strAddress.c_str(), info.nPort, answer->m_nResult, info.bQuick,
-                 static_cast<long long>(request->GetBirthTime()), static_cast<long long>(answer->GetBirthTime()));
+                 info.strAddress.c_str(), info.nPort, answer->m_nResult, bQuick,
+                 static_cast<long long>(request->GetBirthTime()), static_cast<long long>(std::time(nullptr)));
     } else if (bAccepted) {
         const auto message = AX_OS::MakeRef<CInterDeviceConnect>();
         message->m_event.strAddress = info.strAddress;

@@ -14,12 +14,16 @@ bool CPtzMoves::Remove(uint8_t nChannel) {
     return m_requests.erase(nChannel) > 0;
 }
 
-std::vector<CPtzMoves::Request> CPtzMoves::GetAll() const {
-    std::vector<Request> requests;
+bool CPtzMoves::Repeat(const std::function<void(const Request&)>& send) const {
     std::lock_guard lock(m_mutex);
     for (const auto& [nChannel, request] : m_requests)
-        requests.push_back(request);
-    return requests;
+        send(request);
+    return !m_requests.empty();
+}
+
+bool CPtzMoves::IsEmpty() const {
+    std::lock_guard lock(m_mutex);
+    return m_requests.empty();
 }
 
 void CPtzMoves::Clear() {

@@ -2,9 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <mutex>
-#include <vector>
 
 #include "protocol/control_messages.h"
 
@@ -17,7 +17,10 @@ class CPtzMoves {
 
     void Set(const Request& request);  // in place of the channel's earlier one
     bool Remove(uint8_t nChannel);     // false when it didn't move
-    std::vector<Request> GetAll() const;
+    // Sends the request of each channel again. False when there is none. No channel stops meanwhile: a repetition that
+    // came behind the stop would set its camera moving again, for good.
+    bool Repeat(const std::function<void(const Request&)>& send) const;
+    bool IsEmpty() const;
     void Clear();
 
   private:

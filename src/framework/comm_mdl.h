@@ -27,7 +27,7 @@ class CCommMdl : public IModule {
     void DealPdu(const CPduRef& /*pdu*/) override {}
     virtual void DealMarkedPdu(const CPduRef& /*pdu*/) {}
 
-    // For modules that are polled: called every 200 ms or so, and more often while one of them says that it is busy.
+    // For modules that are polled: called every 500 ms or so, and more often while one of them says that it is busy.
     virtual bool Poll() { return false; }
     bool IsPolled() const { return m_bPolled; }
 

@@ -20,7 +20,7 @@ struct CIntervals {
     std::atomic<uint32_t> nAcceptPauseMs{200};        // when there are no descriptors for another connection
 
     // Modules.
-    std::atomic<uint32_t> nPollMs{200};          // between two polls
+    std::atomic<uint32_t> nPollMs{500};          // between two polls
     std::atomic<uint32_t> nBusyPollMs{15};       // the same while a module says that it is busy
     std::atomic<uint32_t> nRemovalHoldMs{2000};  // how long a module that was taken out still gets its messages
 

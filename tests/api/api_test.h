@@ -165,7 +165,7 @@ inline uint16_t FindFreePort() {
 class CShortIntervals {
   public:
     CShortIntervals() { Set(20, 10, 50, 20); }
-    ~CShortIntervals() { Set(5000, 1000, 10000, 200); }
+    ~CShortIntervals() { Set(5000, 1000, 10000, 500); }
 
   private:
     static void Set(uint32_t nOfflineHold, uint32_t nUnfinishedLogin, uint32_t nReconnect, uint32_t nPoll) {

@@ -573,6 +573,11 @@ TEST_F(DeviceLogTest, Xml) {
     EXPECT_EQ(query(64), kTooLong);  // the text itself
     ASSERT_EQ(query(sizeof(records)), 0U);
     EXPECT_EQ(m_device.CountRequests({0xA4, 28}), 2U);  // asked until it has answered
+
+    m_device.SetAnswer(0xA2, 0, "<result/>");
+    EXPECT_EQ(query(sizeof(XmlLogRecord) - 1), 0U);  // the text fits, its only entry doesn't
+    EXPECT_EQ(m_nReturned, 0U);
+    EXPECT_EQ(QVNET_GetLastError(), kTooLong);
 }
 
 // --- The configuration tables of F6 devices

@@ -83,14 +83,15 @@ TEST(LifeCycle, LeavesNothingBehindWhenItCantStart) {
 
 TEST(LifeCycle, RunsWithoutItsNatService) {
     const CNatSeconds seconds(5);
-    const CProcessState before;
     CNatService service;
+    const CProcessState before;
     service.m_bSilent = true;
     EXPECT_EQ(QVNET_InitEx(nullptr, nullptr, service.GetAddress(), service.GetPort()), 0);
     EXPECT_EQ(QVNET_GetLastError(), 0x80000190U);
     EXPECT_TRUE(CanLogIn());
     QVNET_Cleanup();
     EXPECT_FALSE(CanLogIn());
+    EXPECT_TRUE(IsAsBefore(before));
 }
 
 TEST(LifeCycle, LogsNoPasswords) {

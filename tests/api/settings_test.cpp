@@ -133,6 +133,10 @@ TEST_F(SettingsTest, PassF6TablesOn) {
     EXPECT_EQ(get(nAll + 1), 1);
     EXPECT_EQ(nLength, nAll);
 
+    m_device.Disturb("configManager.getConfig", {.refusal = -1}, 1);
+    EXPECT_EQ(get(1000), 0);
+    EXPECT_EQ(strReply.front(), '\0');  // not what the last call has left
+
     const SYS_OPTION_CMP_INFO option{.nType = 1, .szData = "board"};
     m_device.SetF6("magicBox.sysOptionCmp", "{}");
     EXPECT_EQ(QVNET_F6_QueryOptionCmp(m_lLoginID, &option), 1);

@@ -151,6 +151,14 @@ TEST_F(CDeviceCommMdlLogin, FailsWhenTheDeviceGoesInTheMiddle) {
     EXPECT_NE(CTestLogin(device, {.nWaitMs = 100}).GetOutcome(), 0);
 }
 
+// Nobody waits for a device that has answered and is gone.
+TEST_F(CDeviceCommMdlLogin, EndsWithADeviceThatHangsUpAfterItsAnswer) {
+    CSimulatedDevice device({.eLogin = ELoginForm::kPlain});
+    device.Disturb(LoginOfForm(0), {.dropAfter = 32 + 112});
+    for (int i = 0; i < 20; ++i)
+        ASSERT_NE(CTestLogin(device).GetOutcome(), -1);
+}
+
 TEST_F(CDeviceCommMdlLogin, ComesThroughBadTransport) {
     CSimulatedDevice device;
     device.Disturb(0xD2, {.bSingleBytes = true});

@@ -157,7 +157,7 @@ class SessionFixture : public testing::Test {
         Intervals().nOfflineHoldMs = 5000;
         Intervals().nUnfinishedLoginMs = 1000;
         Intervals().nReconnectMs = 10000;
-        Intervals().nPollMs = 200;
+        Intervals().nPollMs = 500;
     }
     void EnableReconnect() {
         CSDKDataCenterEx::GetInstance().SetCallback<ReconnectCallBack>(kReconnectCallback, Count, &m_nReconnects);
