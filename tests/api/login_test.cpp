@@ -208,9 +208,8 @@ TEST_F(LoginTest, GivesUpOnASilentDevice) {
 }
 
 TEST_F(LoginTest, SendsTheOption) {
-    CSimulatedDevice device;
-    const auto getCommand = [&](uint32_t nOption) {
-        device.ForgetRequests();
+    const auto getCommand = [](uint32_t nOption) {
+        const CSimulatedDevice device;
         LoginRequestV30 request = MakeLogin(device);
         request.dwOption = nOption;
         QVNET_Logout(LogIn(request).lLoginID);

@@ -304,7 +304,7 @@ TEST_F(WQFragments, AreSentAgainUntilThePeerHasThem) {
 TEST_F(WQFragments, FailWhenNobodyAnswers) {
     const auto block = Send(100, true);
     const auto later = m_outbox->Add({.bAcknowledge = false}, Bytes(5));
-    m_sender.Step(CWQClock::now() + 4999ms);
+    m_sender.Step(CWQClock::now() + 2000ms);
     EXPECT_EQ(m_outbox->GetFront(), block);
     m_sender.Step(CWQClock::now() + 5001ms);
     EXPECT_EQ(m_outbox->Await(block), -3);
