@@ -3,12 +3,9 @@
 
 set(QVNET_LAYERS "" CACHE INTERNAL "")
 
-# Sanitized builds read the headers that nearly every file includes in a precompiled form, which halves their time. The
-# release build doesn't, and so tells when a file lacks an include.
+# Lets a target read the headers that nearly every file includes in a precompiled form, which halves its time. The first
+# target makes it, with more headers if wanted, and the others share it.
 function(qvnet_precompile target first)
-  if(NOT QVNET_SANITIZE)
-    return()
-  endif()
   if(target STREQUAL first)
     target_precompile_headers(${target} PRIVATE
       <algorithm> <array> <atomic> <chrono> <condition_variable> <cstdint> <deque> <functional> <map> <memory> <mutex>
@@ -24,7 +21,9 @@ function(qvnet_layer name)
   file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.cpp)
   if(sources)
     add_library(qvnet_${name} STATIC ${sources})
-    qvnet_precompile(qvnet_${name} qvnet_platform)
+    if(QVNET_SANITIZE)  # the release build tells when a file lacks an include
+      qvnet_precompile(qvnet_${name} qvnet_platform)
+    endif()
     set(scope PUBLIC)
   else()
     add_library(qvnet_${name} INTERFACE)
@@ -67,7 +66,6 @@ function(qvnet_test_device)
   file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/device/*.cpp)
   list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
   add_library(qvnet_test_device STATIC ${sources})
-  qvnet_precompile(qvnet_test_device qvnet_platform)
   target_include_directories(qvnet_test_device PUBLIC ${PROJECT_SOURCE_DIR}/tests)
   target_link_libraries(qvnet_test_device PUBLIC qvnet_runtime)
 endfunction()
