@@ -137,8 +137,8 @@ TEST(InsideACallback, EverythingButTheCleanupWorks) {
         EXPECT_EQ(AskValue(lLoginID, 0), "");
         QVNET_Cleanup();
         EXPECT_GT(LogIn(device), 0);
+        QVNET_Cleanup();  // before the callback's user word and the device go
     }
-    QVNET_Cleanup();
     EXPECT_TRUE(IsAsBefore(before));
 }
 

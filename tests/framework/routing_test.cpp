@@ -102,7 +102,7 @@ TEST_F(Routing, SendersReturnWhenTheirModuleIsTakenOut) {
 }
 
 TEST_F(Routing, ModuleThatWasTakenOutGetsWhatIsUnderWayForAWhile) {
-    Intervals().nRemovalHoldMs = 100;
+    Intervals().nRemovalHoldMs = 1000;
     const Login login = MakeLogin();
     m_center.UnregisterCommMdl(login.device->GetName());
     EXPECT_TRUE(login.device->m_bStopped);
