@@ -218,6 +218,8 @@ bool CCmdDealMdl::PollCommMdls(bool& bBusy) {
             bBusy |= module->Poll();
         } catch (const std::exception& error) {
             DebugLine("[qvnetsdk] %s: %s\n", module->GetName().c_str(), error.what());
+        } catch (...) {  // an application's callback may throw anything
+            DebugLine("[qvnetsdk] %s: polling threw\n", module->GetName().c_str());
         }
     }
     return !polled.empty();

@@ -132,6 +132,8 @@ bool CCommMdl::DrainStream(int32_t nKey) {
             if (pdu) DealPdu(pdu);
         } catch (const std::exception& error) {
             DebugLine("[qvnetsdk] %s: a stream message was dropped: %s\n", GetName().c_str(), error.what());
+        } catch (...) {  // an application's callback may throw anything
+            DebugLine("[qvnetsdk] %s: a stream message was dropped\n", GetName().c_str());
         }
         if (!pdu && queue.Leave()) return false;
     }

@@ -186,6 +186,8 @@ void CKoDriverPool::RunEvent(int64_t nKey, uint32_t nRound, uint32_t nId, EEvent
         nPeriodMs = pDriver->OnEvent(nId, eKind);
     } catch (const std::exception& error) {
         DebugLine("[qvnetsdk] event %u threw: %s\n", nId, error.what());
+    } catch (...) {  // an application's callback may throw anything
+        DebugLine("[qvnetsdk] event %u threw\n", nId);
     }
     lock.lock();
 

@@ -84,6 +84,8 @@ void CMessagePipe::DeliverGuarded(const CPduRef& pdu) noexcept {
         m_deliver(pdu);
     } catch (const std::exception& error) {
         DebugLine("[qvnetsdk] %s: a message was dropped: %s\n", m_szThreadName, error.what());
+    } catch (...) {  // an application's callback may throw anything
+        DebugLine("[qvnetsdk] %s: a message was dropped\n", m_szThreadName);
     }
 }
 

@@ -143,7 +143,7 @@ PduRef CInterPdu::createF6PDU(std::span<const uint8_t> data, size_t nTextLength,
 
 void CInterPdu::SetTailData(std::span<const uint8_t> data) {
     if (data.empty()) return;
-    m_tail = CMemeryPool::GetInstance().Alloc(data.size());
+    m_tail = CMemeryPool::GetInstance().AllocForOverwrite(data.size());
     if (m_tail) std::memcpy(m_tail->GetBuffer(), data.data(), data.size());
 }
 

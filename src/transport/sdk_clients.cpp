@@ -61,8 +61,9 @@ int32_t CPNPBroadcast::onData(uint32_t, int32_t, std::span<const uint8_t> data, 
     auto datagram = CAutoBuffer::CreateCopy(static_cast<int32_t>(data.size()), data.data());
     if (!datagram) return 0;
     ScramblePnp({datagram->GetData(), data.size()});
+    constexpr size_t kMaxWaiting = 4096;  // anybody on the network may send
     std::lock_guard lock(m_mutex);
-    m_datagrams.push_back(std::move(datagram));
+    if (m_datagrams.size() < kMaxWaiting) m_datagrams.push_back(std::move(datagram));
     return 0;
 }
 
