@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <mutex>
 #include <vector>
 
 #include "device/request.h"
@@ -66,6 +67,10 @@ uint32_t QueryOutputControl(const CIoStates& states, uint32_t nOutputs, void* pR
 }
 
 uint32_t ControlOutputs(int32_t nLoginID, std::vector<AlarmOutputControl> records) {
+    // All outputs are read and written back as one: two threads that switch different ones must not undo each other.
+    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
+    std::unique_lock<std::mutex> lock;
+    if (device) lock = std::unique_lock(device->GetConfigMutex());
     CIoStates states;
     const uint32_t nResult = AlarmDeployRequest(nLoginID, 5, states);
     if (nResult != kSuccess) return nResult;
