@@ -95,7 +95,8 @@ int32_t CMp4Recorder::WriteVideo(const FrameInfo& frame) {
 int32_t CMp4Recorder::WriteAudio(const FrameInfo& frame) {
     if (!m_bStarted || !m_pMuxer) return 0;
     // A new file can't begin before the next key picture; until then the pictures go on without the new sound.
-    if (IsParamChanged(frame.nCodec, AudioCodec)) m_bNewSound = true;
+    if (IsParamChanged(frame.nCodec, AudioCodec) || IsParamChanged(frame.nSampleRateCode, AudioRate))
+        m_bNewSound = true;
     if (m_bNewSound) return 0;
     if (m_pMuxer->audio.nCodec == MP4_NoCodec) {
         MP4_SetAudioTrack(*m_pMuxer, AudioTrackCodec(frame.nCodec), AudioRateFromCode(frame.nSampleRateCode), 16,
