@@ -7,8 +7,8 @@
 #include <cstring>
 #include <vector>
 
-#include "media/frame_splitter.h"
-#include "media/media_frames.h"
+#include "protocol/qvav/frame_splitter.h"
+#include "simulator/media_frames.h"
 
 namespace {
 

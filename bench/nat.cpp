@@ -10,8 +10,8 @@
 #include <thread>
 #include <vector>
 
+#include "transport/nat/records.h"
 #include "transport/socket_calls.h"
-#include "transport/wq_records.h"
 
 namespace {
 

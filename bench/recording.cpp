@@ -7,8 +7,8 @@
 #include <filesystem>
 #include <string>
 
-#include "media/media_frames.h"
-#include "media/mp4_recorder.h"
+#include "media/formats/mp4_recorder.h"
+#include "simulator/media_frames.h"
 
 namespace {
 

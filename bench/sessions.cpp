@@ -22,9 +22,9 @@
 #include <thread>
 #include <vector>
 
-#include "device/simulated_device.h"
 #include "platform/socket_handle.h"
 #include "qvnet/qvnet.h"
+#include "simulator/simulated_device.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
-# One library for each folder of src/, so that a folder can be built and tested without those above it,
-# and an include from a folder above fails to link.
+# One library for each folder of src/, so that a folder can be built and tested without those above it.
+# The test "layers" fails for an include from a folder that a layer doesn't use.
 
 set(QVNET_LAYERS "" CACHE INTERNAL "")
 
@@ -18,7 +18,7 @@ endfunction()
 # qvnet_layer(name [USES folders below] [LIBRARIES outside libraries])
 function(qvnet_layer name)
   cmake_parse_arguments(ARG "" "" "USES;LIBRARIES" ${ARGN})
-  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.cpp)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.cpp)
   if(sources)
     add_library(qvnet_${name} STATIC ${sources})
     if(QVNET_SANITIZE)  # the release build tells when a file lacks an include
@@ -30,6 +30,12 @@ function(qvnet_layer name)
     set(scope INTERFACE)
   endif()
   target_include_directories(qvnet_${name} ${scope} ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR}/include)
+  set(visible ${name})
+  foreach(used ${ARG_USES})
+    list(APPEND visible ${QVNET_VISIBLE_${used}})
+  endforeach()
+  list(REMOVE_DUPLICATES visible)
+  set(QVNET_VISIBLE_${name} ${visible} PARENT_SCOPE)
   list(TRANSFORM ARG_USES PREPEND qvnet_)
   target_link_libraries(qvnet_${name} ${scope} ${ARG_USES} ${ARG_LIBRARIES} Threads::Threads)
   set(QVNET_LAYERS ${QVNET_LAYERS} ${name} CACHE INTERNAL "")
@@ -61,10 +67,9 @@ function(qvnet_install)
   install(FILES ${PROJECT_BINARY_DIR}/qvnetsdk.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
 endfunction()
 
-# The simulated device of tests/device/, without its own tests.
+# The simulated device of tests/simulator/.
 function(qvnet_test_device)
-  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/device/*.cpp)
-  list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
+  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/simulator/*.cpp)
   add_library(qvnet_test_device STATIC ${sources})
   target_include_directories(qvnet_test_device PUBLIC ${PROJECT_SOURCE_DIR}/tests)
   target_link_libraries(qvnet_test_device PUBLIC qvnet_runtime)
@@ -77,10 +82,9 @@ function(qvnet_tests)
   list(FIND QVNET_LAYERS device first)
   list(SUBLIST QVNET_LAYERS ${first} -1 device_users)
   foreach(name ${QVNET_LAYERS})
-    file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${name}/*.cpp)
-    if(name STREQUAL device)
-      list(FILTER sources INCLUDE REGEX "_test\\.cpp$")
-    endif()
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${name}/*.cpp)
+    list(JOIN QVNET_VISIBLE_${name} "," visible)
+    list(APPEND layers ${visible})
     if(sources)
       add_executable(${name}_tests ${sources})
       qvnet_precompile(${name}_tests platform_tests <gtest/gtest.h> <gmock/gmock.h>)
@@ -93,6 +97,7 @@ function(qvnet_tests)
       gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 240)
     endif()
   endforeach()
+  add_test(NAME layers COMMAND ${PROJECT_SOURCE_DIR}/tests/layers ${PROJECT_SOURCE_DIR}/src ${layers})
   # They hold the finished library against the list of its functions.
   add_dependencies(api_tests qvnetsdk)
   target_compile_definitions(api_tests PRIVATE

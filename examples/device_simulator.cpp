@@ -10,7 +10,7 @@
 #include <exception>
 #include <system_error>
 
-#include "device/simulated_device.h"
+#include "simulator/simulated_device.h"
 
 namespace {
 

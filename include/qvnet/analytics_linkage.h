@@ -4,6 +4,12 @@
 
 #include <stdint.h>
 
+#include "qvnet/export.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
 typedef struct ALARMASSC_CFG {
     int32_t size;
     int32_t bVoice;      /* a sound */
@@ -42,5 +48,39 @@ typedef struct ATM_AUDIOWORKSHEET_CFG {
     int32_t iInterval;
     WORKSHEET_SECTION sec[7][6];
 } ATM_AUDIOWORKSHEET_CFG;
+
+/*
+ * The functions return 1 or 0. A structure that is read is cleared first. A channel of -1 is none, which is what the
+ * functions without that argument use.
+ */
+
+/*
+ * Each alarm type has its own. Types belong to scenes: 51 number plates, 61 to 63 crowds, 71 to 83 bank halls, 101 to
+ * 114 perimeters, 131 to 133 faces, all others cash machines.
+ */
+QVNET_API int32_t QVNET_IVA_GetAlarmAssc(int32_t lLoginID, int32_t nAlarmType, ALARMASSC_CFG* pConfig,
+                                         int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_SetAlarmAssc(int32_t lLoginID, int32_t nAlarmType, const ALARMASSC_CFG* pConfig,
+                                         int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_GetWorkSheet(int32_t lLoginID, int32_t nAlarmType, ALARMWORKSHEET_CFG* pConfig,
+                                         int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_SetWorkSheet(int32_t lLoginID, int32_t nAlarmType, const ALARMWORKSHEET_CFG* pConfig,
+                                         int32_t nChannel);
+
+/* When the device speaks. */
+QVNET_API int32_t QVNET_IVA_GetAudioWorkSheet(int32_t lLoginID, int32_t nAlarmType, ATM_AUDIOWORKSHEET_CFG* pConfig,
+                                              int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_SetAudioWorkSheet(int32_t lLoginID, int32_t nAlarmType,
+                                              const ATM_AUDIOWORKSHEET_CFG* pConfig, int32_t nChannel);
+
+/* The general-purpose input of a cash machine's device. */
+QVNET_API int32_t QVNET_IVA_GetGpiAssc(int32_t lLoginID, ATM_GPI_ALARMASSC_CFG* pConfig, int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_SetGpiAssc(int32_t lLoginID, const ATM_GPI_ALARMASSC_CFG* pConfig, int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_GetGpiWorkSheet(int32_t lLoginID, ALARMWORKSHEET_CFG* pConfig, int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_SetGpiWorkSheet(int32_t lLoginID, const ALARMWORKSHEET_CFG* pConfig, int32_t nChannel);
+
+#ifdef __cplusplus
+}
+#endif
 
 #endif

@@ -8,6 +8,12 @@
 
 #include <stdint.h>
 
+#include "qvnet/export.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
 /* A region of the picture. */
 typedef struct QVNET_IVA_DETECT_AREA {
     uint32_t point[20]; /* x in the high 16 bits, y in the low ones */
@@ -122,5 +128,48 @@ typedef struct QVNET_IVA_CAMERA_ABNORMAL {
     int32_t nAlarmDurationTh;
     int32_t nBrightTh;
 } QVNET_IVA_CAMERA_ABNORMAL;
+
+/*
+ * The functions return 1 or 0. A structure that is read is cleared first. A channel of -1 is none, which is what the
+ * functions without that argument use.
+ */
+
+/* Whether an alarm type is on. */
+QVNET_API int32_t QVNET_IVA_GetAlarmEnable(int32_t lLoginID, QVNET_IVA_ALARM_ENABLE* pConfig, int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_SetAlarmEnable(int32_t lLoginID, const QVNET_IVA_ALARM_ENABLE* pConfig, int32_t nChannel);
+
+/* --- The perimeter of a bank (BZS) ------------------------------------------------------------------------------ */
+
+QVNET_API int32_t QVNET_IVA_GetBZSBasicSet(int32_t lLoginID, QVNET_IVA_BZS_BASIC_SET* pConfig);
+QVNET_API int32_t QVNET_IVA_SetBZSBasicSet(int32_t lLoginID, const QVNET_IVA_BZS_BASIC_SET* pConfig);
+QVNET_API int32_t QVNET_IVA_GetBZSBasicSetV2(int32_t lLoginID, QVNET_IVA_BZS_BASIC_SET* pConfig, int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_SetBZSBasicSetV2(int32_t lLoginID, const QVNET_IVA_BZS_BASIC_SET* pConfig,
+                                             int32_t nChannel);
+
+QVNET_API int32_t QVNET_IVA_GetBZSCameraAbnormal(int32_t lLoginID, QVNET_IVA_CAMERA_ABNORMAL* pConfig);
+QVNET_API int32_t QVNET_IVA_SetBZSCameraAbnormal(int32_t lLoginID, const QVNET_IVA_CAMERA_ABNORMAL* pConfig);
+QVNET_API int32_t QVNET_IVA_GetBZSCameraAbnormalV2(int32_t lLoginID, QVNET_IVA_CAMERA_ABNORMAL* pConfig,
+                                                   int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_SetBZSCameraAbnormalV2(int32_t lLoginID, const QVNET_IVA_CAMERA_ABNORMAL* pConfig,
+                                                   int32_t nChannel);
+
+/* --- Bank halls and rooms (SSB) --------------------------------------------------------------------------------- */
+
+QVNET_API int32_t QVNET_IVA_GetSSBHallFunc(int32_t lLoginID, QVNET_IVA_SSB_HALL_FUNC* pConfig, int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_SetSSBHallFunc(int32_t lLoginID, const QVNET_IVA_SSB_HALL_FUNC* pConfig, int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_GetSSBHallAbnormal(int32_t lLoginID, QVNET_IVA_SSB_HALL_ABNORMAL* pConfig,
+                                               int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_SetSSBHallAbnormal(int32_t lLoginID, const QVNET_IVA_SSB_HALL_ABNORMAL* pConfig,
+                                               int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_GetSSBRoomFunc(int32_t lLoginID, QVNET_IVA_SSB_ROOM_FUNC* pConfig, int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_SetSSBRoomFunc(int32_t lLoginID, const QVNET_IVA_SSB_ROOM_FUNC* pConfig, int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_GetSSBCameraAbnormal(int32_t lLoginID, QVNET_IVA_CAMERA_ABNORMAL* pConfig,
+                                                 int32_t nChannel);
+QVNET_API int32_t QVNET_IVA_SetSSBCameraAbnormal(int32_t lLoginID, const QVNET_IVA_CAMERA_ABNORMAL* pConfig,
+                                                 int32_t nChannel);
+
+#ifdef __cplusplus
+}
+#endif
 
 #endif

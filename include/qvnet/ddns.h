@@ -4,6 +4,12 @@
 
 #include <stdint.h>
 
+#include "qvnet/export.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
 typedef struct DDNS_REGISTER_CFG {
     int32_t nSize;
     int32_t nCmd;
@@ -26,5 +32,15 @@ typedef struct DDNS_STATE_INFO {
     int32_t nState[20];    /* and its state */
     uint8_t byReserved[16];
 } DDNS_STATE_INFO;
+
+/* The functions return 1 or 0. A structure that is read is cleared first. */
+
+/* Registers the device with a service for dynamic DNS, and reads how its registrations are. */
+QVNET_API int32_t QVNET_DdnsRegister(int32_t lLoginID, const DDNS_REGISTER_CFG* pConfig);
+QVNET_API int32_t QVNET_GetDdnsState(int32_t lLoginID, DDNS_STATE_INFO* pInfo);
+
+#ifdef __cplusplus
+}
+#endif
 
 #endif

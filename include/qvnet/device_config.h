@@ -36,7 +36,7 @@ enum {
  * dwSize       the size of that buffer
  * pdwReturned  gets the number of bytes that were filled
  *
- * Returns 1 or 0. What this version doesn't support fails with 0x8000004F.
+ * Returns 1 or 0. What this version doesn't support fails with QVNET_ERROR_NOT_SUPPORTED.
  */
 QVNET_API int32_t QVNET_GetDevConfig(int32_t lLoginID, uint32_t dwCommand, int32_t lChannel, void* pBuffer,
                                      uint32_t dwSize, uint32_t* pdwReturned, uint32_t nWait);

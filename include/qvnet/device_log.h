@@ -65,9 +65,10 @@ typedef struct XmlLogRecord {
  * pBuffer      gets the log as the device sends it
  * pdwReturned  gets its length in bytes
  * pdwOptions   may be null. 1: the device sends XML, the buffer gets an array of XmlLogRecord, and pdwReturned their
- *              number. If they don't all fit, the function returns 1 and the last error is 0x80000016.
+ *              number. If they don't all fit, the function returns 1 and the last error is
+ * QVNET_ERROR_BUFFER_TOO_SMALL.
  *
- * Returns 1 or 0; a device that knows no XML fails with 0x80000003.
+ * Returns 1 or 0; a device that knows no XML fails with QVNET_ERROR_BAD_DATA.
  */
 QVNET_API int32_t QVNET_QueryLogEx(int32_t lLoginID, uint32_t nLogType, void* pBuffer, uint32_t dwSize,
                                    uint32_t* pdwReturned, const uint32_t* pdwOptions, uint32_t nWait);

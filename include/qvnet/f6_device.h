@@ -4,6 +4,12 @@
 
 #include <stdint.h>
 
+#include "qvnet/export.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
 typedef struct F6_GLOBAL_CAPS {
     int32_t nSupport;     /* 1: the device speaks F6 */
     uint8_t byGroup[256]; /* 1 for each group of methods that the device has: 0 live video, 1 file streams, 2 video
@@ -16,5 +22,19 @@ typedef struct SYS_OPTION_CMP_INFO {
     int32_t nType;    /* 0: the id of its parts list, 1: its hardware id */
     char szData[256]; /* the text ends with a zero byte */
 } SYS_OPTION_CMP_INFO;
+
+/*
+ * Asks what the device can do. Works for every device: nSupport is 1 when it speaks F6, else everything is 0.
+ *
+ * Returns 1, or 0 without a record or when the device doesn't answer.
+ */
+QVNET_API int32_t QVNET_F6_GetGlobalCaps(int32_t lLoginID, F6_GLOBAL_CAPS* pCaps, uint32_t nWait);
+
+/* Compares a value of the device's system. Returns 1 when it is the same, else 0. */
+QVNET_API int32_t QVNET_F6_QueryOptionCmp(int32_t lLoginID, const SYS_OPTION_CMP_INFO* pInfo);
+
+#ifdef __cplusplus
+}
+#endif
 
 #endif

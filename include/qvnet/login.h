@@ -48,19 +48,19 @@ typedef struct LoginRequestV30 {
 /* Why a login has failed. */
 enum {
     QVNET_LOGIN_SUCCESS = 0,
-    QVNET_LOGIN_PASSWORD_WRONG = 1,    /* last error 0x80000064 */
-    QVNET_LOGIN_NO_SUCH_USER = 2,      /* 0x80000065 */
-    QVNET_LOGIN_TIMEOUT = 3,           /* 0x80000066; the device hasn't answered */
-    QVNET_LOGIN_ALREADY_LOGGED_IN = 4, /* 0x80000067; the user, or a registered device has another login */
-    QVNET_LOGIN_ACCOUNT_LOCKED = 5,    /* 0x80000068 */
-    QVNET_LOGIN_BLACKLISTED = 6,       /* 0x80000069 */
-    QVNET_LOGIN_DEVICE_BUSY = 7,       /* 0x8000006A */
-    QVNET_LOGIN_SUBCONNECT_FAILED = 8, /* 0x8000006D; a further connection to the device has failed */
-    QVNET_LOGIN_CONNECT_FAILED = 9,    /* 0x8000006C; nobody there, or no such device has registered */
-    QVNET_LOGIN_PARAMETER_ERROR = 10,  /* 0x80000007; no address or user name, or an unknown login type */
-    QVNET_LOGIN_ADDRESS_WRONG = 11,    /* 0x80000007; no such host */
-    QVNET_LOGIN_SERIAL_WRONG = 12,     /* 0x80000007; that is no serial */
-    QVNET_LOGIN_UNKNOWN_ERROR = 13     /* 0xFFFFFFFF; any other reason */
+    QVNET_LOGIN_PASSWORD_WRONG = 1,    /* last error QVNET_ERROR_LOGIN_PASSWORD */
+    QVNET_LOGIN_NO_SUCH_USER = 2,      /* QVNET_ERROR_LOGIN_USER */
+    QVNET_LOGIN_TIMEOUT = 3,           /* QVNET_ERROR_LOGIN_TIMEOUT; the device hasn't answered */
+    QVNET_LOGIN_ALREADY_LOGGED_IN = 4, /* QVNET_ERROR_LOGIN_AGAIN; the user, or a registered device has another login */
+    QVNET_LOGIN_ACCOUNT_LOCKED = 5,    /* QVNET_ERROR_LOGIN_LOCKED */
+    QVNET_LOGIN_BLACKLISTED = 6,       /* QVNET_ERROR_LOGIN_BLACKLISTED */
+    QVNET_LOGIN_DEVICE_BUSY = 7,       /* QVNET_ERROR_DEVICE_BUSY */
+    QVNET_LOGIN_SUBCONNECT_FAILED = 8, /* QVNET_ERROR_LOGIN_SUBCONNECT; a further connection to the device has failed */
+    QVNET_LOGIN_CONNECT_FAILED = 9,    /* QVNET_ERROR_LOGIN_CONNECT; nobody there, or no such device has registered */
+    QVNET_LOGIN_PARAMETER_ERROR = 10,  /* QVNET_ERROR_PARAMETER; no address or user name, or an unknown login type */
+    QVNET_LOGIN_ADDRESS_WRONG = 11,    /* QVNET_ERROR_PARAMETER; no such host */
+    QVNET_LOGIN_SERIAL_WRONG = 12,     /* QVNET_ERROR_PARAMETER; that is no serial */
+    QVNET_LOGIN_UNKNOWN_ERROR = 13     /* QVNET_ERROR_FAILED; any other reason */
 };
 
 typedef struct LoginErrorInfo {

@@ -7,6 +7,7 @@
 #include <stdint.h>
 
 #include "qvnet/callbacks.h"
+#include "qvnet/errors.h"
 #include "qvnet/export.h"
 
 #ifdef __cplusplus
@@ -31,8 +32,8 @@ QVNET_API int32_t QVNET_Init(DisConnectCallBack pCallBack, void* pUser);
  * szServer  the service's address or host name; null for none
  * nPort     its port; 0 for none
  *
- * Returns 0 also when only the service can't be reached. The last error is 0x80000190 then, the library runs, and the
- * call counts like a successful one.
+ * Returns 0 also when only the service can't be reached. The last error is QVNET_ERROR_NAT_SERVICE then, the library
+ * runs, and the call counts like a successful one.
  */
 QVNET_API int32_t QVNET_InitEx(DisConnectCallBack pCallBack, void* pUser, const char* szServer, uint32_t nPort);
 
@@ -41,21 +42,11 @@ QVNET_API int32_t QVNET_InitEx(DisConnectCallBack pCallBack, void* pUser, const 
  * settings, callbacks and last errors are forgotten. When it returns, no thread, connection or file of the library is
  * left, and QVNET_Init works again.
  *
- * From inside a callback it does nothing but set the last error to 0x80000017.
+ * From inside a callback it does nothing but set the last error to QVNET_ERROR_BUSY.
  */
 QVNET_API void QVNET_Cleanup(void);
 
-/*
- * Why the calling thread's last call has failed; 0 when none has. Codes below 0x80000000 are a device's own. The most
- * common ones of the library:
- *
- * 0x80000002  the device hasn't answered in time       0x80000017  busy
- * 0x80000004  no such login or handle                  0x8000004F  the device can't do that
- * 0x80000007  an argument is missing or wrong          0x80000064  to 0x8000006D: a login is refused, see login.h
- * 0x80000013  the file can't be opened                 0x8000019C  the device doesn't speak F6, or lacks the methods
- * 0x80000015  the device's answer makes no sense       0x8000019E  the text is no JSON object
- * 0x80000016  the buffer is too small                  0xFFFFFFFF  anything else, or refused by the device
- */
+/* Why the calling thread's last call has failed, as named in errors.h; 0 when none has. */
 QVNET_API uint32_t QVNET_GetLastError(void);
 
 /* The version, 0x3000703. */

@@ -7,6 +7,12 @@
 
 #include <stdint.h>
 
+#include "qvnet/export.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
 typedef struct DEVICE_ENABLE_INFO {
     int32_t nSize;
     char szDevType[32];
@@ -50,5 +56,14 @@ typedef struct RTSP_URL_INFO {
     char chRstpUrl[10][128]; /* an address may fill its field, without a zero byte */
     uint8_t byReserved[64];
 } RTSP_URL_INFO;
+
+/* The functions return 1 or 0. A structure that is read is cleared first. */
+
+/* Reads the features that the device has switched on. */
+QVNET_API int32_t QVNET_Dev_Enable(int32_t lLoginID, DEVICE_ENABLE_INFO* pInfo);
+
+#ifdef __cplusplus
+}
+#endif
 
 #endif

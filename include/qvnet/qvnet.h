@@ -1,5 +1,5 @@
 /*
- * Everything that the library offers. Each feature area has a header of its own, which can be included alone.
+ * Everything that the library offers. Each family of functions has a header of its own, which can be included alone.
  *
  *     static void OnDisconnect(int32_t lLoginID, const char* szDevIP, int32_t nDevPort, void* pUser) { ... }
  *
@@ -25,17 +25,24 @@
 
 #include "qvnet/alarm_io.h"
 #include "qvnet/amr.h"
-#include "qvnet/analytics.h"
+#include "qvnet/analytics_linkage.h"
+#include "qvnet/analytics_scenes.h"
+#include "qvnet/ddns.h"
 #include "qvnet/device_config.h"
 #include "qvnet/device_log.h"
 #include "qvnet/device_state.h"
-#include "qvnet/f6.h"
+#include "qvnet/errors.h"
+#include "qvnet/f5_text.h"
+#include "qvnet/f6_device.h"
+#include "qvnet/f6_text.h"
 #include "qvnet/login.h"
 #include "qvnet/management.h"
-#include "qvnet/nvr.h"
+#include "qvnet/network_access.h"
+#include "qvnet/network_cards.h"
+#include "qvnet/nvr_channels.h"
 #include "qvnet/obsolete.h"
 #include "qvnet/ptz.h"
-#include "qvnet/settings.h"
 #include "qvnet/system_info.h"
+#include "qvnet/wifi.h"
 
 #endif

@@ -4,6 +4,12 @@
 
 #include <stdint.h>
 
+#include "qvnet/export.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
 typedef struct WIFI_ENABLE_CFG {
     int32_t nSize;
     int32_t nCmd; /* the switch */
@@ -39,5 +45,22 @@ typedef struct WIFI_NETWORK_LIST {
     int32_t nValidNum; /* as the device says, also above 20 */
     WIFI_NETWORK_INFO info[20];
 } WIFI_NETWORK_LIST;
+
+/* The functions return 1 or 0. A structure that is read is cleared first. */
+
+/* Whether Wi-Fi is on, and whether the device connects by itself. */
+QVNET_API int32_t QVNET_GetWifiEnable(int32_t lLoginID, WIFI_ENABLE_CFG* pConfig);
+QVNET_API int32_t QVNET_SetWifiEnable(int32_t lLoginID, const WIFI_ENABLE_CFG* pConfig);
+QVNET_API int32_t QVNET_GetWifiConnType(int32_t lLoginID, WIFI_ENABLE_CFG* pConfig);
+QVNET_API int32_t QVNET_SetWifiConnType(int32_t lLoginID, const WIFI_ENABLE_CFG* pConfig);
+
+/* The network that the device is in, and those that it sees. */
+QVNET_API int32_t QVNET_GetWifiCfg(int32_t lLoginID, WIFI_CONFIG_INFO* pConfig);
+QVNET_API int32_t QVNET_SetWifiCfg(int32_t lLoginID, const WIFI_CONFIG_INFO* pConfig);
+QVNET_API int32_t QVNET_ScanWifiNetwork(int32_t lLoginID, WIFI_NETWORK_LIST* pNetworks);
+
+#ifdef __cplusplus
+}
+#endif
 
 #endif

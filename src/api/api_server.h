@@ -7,26 +7,27 @@
 //         return Forward<&CRegApiServer::Logout>(lLoginID);
 //     }
 //
-// One more function is therefore a declaration in the header, a method, and such a line at the end of the server's
-// source. Functions that read or write one setting of a device need no method: see GetF5 in common_f5_api_server.h.
+// The functions come in families. A family has one public header with its structures and functions, and one source of
+// the same name in its server's folder: include/qvnet/wifi.h and api/settings/wifi.cpp. Functions that read or write
+// one setting of a device need no method: see GetF5 in settings/common_f5_api_server.h, and Report below.
 // tests/api/exports.tsv says which server a function belongs to.
 //
-//     server               header          source
-//     CManApiServer        management.h    man_api_server.cpp
-//     CRegApiServer        login.h         reg_api_server.cpp
-//     CCommonF5ApiServer   settings.h      common_f5_api_server.cpp
-//     CCommonF6ApiServer   f6.h            common_f6_api_server.cpp
-//     CIvaApiServer        analytics.h     iva_api_server.cpp
-//     CNvrApiServer        nvr.h           nvr_api_server.cpp
-//     none                 obsolete.h      obsolete_api.cpp
+//     server               folder          server               folder
+//     CManApiServer        management/     CMediaApiServer      media/
+//     CRegApiServer        login/          CMessageApiServer    alarms/
+//     CConfigApiServer     config/         CIvaApiServer        analytics/
+//     CCommonF5ApiServer   settings/       CFaceApiServer       faces/
+//     CCommonF6ApiServer   f6/             CIOTApiServer        sensors/
+//     CNvrApiServer        nvr/            CDecoderApiServer    decoders/
+//     COEMApiServer        oem/            CP2PApiServer        p2p/
 #pragma once
 
 #include <exception>
 #include <functional>
 
-#include "device/error_codes.h"
 #include "runtime/data_center_ex.h"
 #include "runtime/diagnostics.h"
+#include "runtime/error_codes.h"
 
 template <class Server>
 class CApiServer {
@@ -51,8 +52,22 @@ auto ApiCall(Work work) noexcept -> decltype(work()) {
     } catch (const std::exception& error) {
         DebugLine("[qvnetsdk] an exported function threw: %s\n", error.what());
     }
-    CSDKDataCenterEx::SetLastError(kErrorRefused);
+    CSDKDataCenterEx::SetLastError(QVNET_ERROR_FAILED);
     return decltype(work())();
+}
+
+enum EOnSuccess { kKeepLastError, kClearLastError };
+
+// Turns kSuccess or the reason of a failure into what an exported function returns, 1 or 0, and into the last error.
+inline int32_t ToResult(uint32_t nError, EOnSuccess eOnSuccess = kKeepLastError) {
+    if (nError != kSuccess || eOnSuccess == kClearLastError) CSDKDataCenterEx::SetLastError(nError);
+    return nError == kSuccess ? 1 : 0;
+}
+
+// The whole of an exported function whose work returns kSuccess or the reason of its failure.
+template <class Work>
+int32_t Report(Work work, EOnSuccess eOnSuccess = kKeepLastError) noexcept {
+    return ApiCall([&] { return ToResult(work(), eOnSuccess); });
 }
 
 template <class Server, class Method>

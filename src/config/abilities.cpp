@@ -6,8 +6,8 @@
 #include <iterator>
 #include <string>
 
-#include "config/text_table.h"
-#include "device/device_requests.h"
+#include "config/tables/text_table.h"
+#include "device/requests/device_requests.h"
 #include "runtime/text.h"
 
 namespace {
@@ -75,7 +75,7 @@ uint32_t QueryAbilities(int32_t nLoginID, CAbilities& abilities, uint32_t nWaitM
     std::string strList;
     const uint32_t nResult = QueryDevSystemInfo(nLoginID, kFunctionList, strList, nWaitMs);
     if (nResult != kSuccess) return nResult;
-    return ParseAbilities(strList.c_str(), abilities) ? kSuccess : kErrorRefused;
+    return ParseAbilities(strList.c_str(), abilities) ? kSuccess : QVNET_ERROR_FAILED;
 }
 
 bool ParseAbilities(std::string_view strList, CAbilities& abilities) {

@@ -1,11 +1,11 @@
 #include "config/config_call.h"
 
-#include "device/device_requests.h"
+#include "device/requests/device_requests.h"
 
 uint32_t CConfigCall::QueryBlock(CBlockPlace place, const CBlockLength& length, std::vector<uint8_t>& block) const {
     const uint32_t nResult = QueryDevConfig(nLoginID, place.nType, place.nIndex, {block, length.GetMost()}, nWaitMs);
     if (nResult != kSuccess) return nResult;
-    return length.Allows(block.size()) ? kSuccess : kErrorWrongAnswer;
+    return length.Allows(block.size()) ? kSuccess : QVNET_ERROR_WRONG_ANSWER;
 }
 
 uint32_t CConfigCall::QueryBlock(CBlockPlace place, std::string& strText) const {

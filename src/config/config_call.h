@@ -16,9 +16,9 @@
 #include <string_view>
 #include <vector>
 
-#include "config/block_table.h"
-#include "device/error_codes.h"
-#include "device/sdk_device_info.h"
+#include "config/tables/block_table.h"
+#include "device/endpoint/sdk_device_info.h"
+#include "runtime/error_codes.h"
 
 // A block of the device's configuration. Some types have several, mostly one for each channel.
 struct CBlockPlace {
@@ -64,7 +64,7 @@ struct CConfigCall {
     uint32_t nWaitMs = 0;   // for each answer
     AX_OS::CRefPtr<CSDKDeviceInfo> device;
 
-    // Each returns 0 or why it has failed: kErrorWrongAnswer for a block of another length.
+    // Each returns 0 or why it has failed: QVNET_ERROR_WRONG_ANSWER for a block of another length.
     uint32_t QueryBlock(CBlockPlace place, const CBlockLength& length, std::vector<uint8_t>& block) const;
     uint32_t QueryBlock(CBlockPlace place, std::string& strText) const;
     uint32_t SetupBlock(CBlockPlace place, std::span<const uint8_t> block) const;
@@ -80,7 +80,7 @@ uint32_t GetRecords(const CConfigCall& call, CBlockPlace place, size_t nMost, st
     const uint32_t nResult = call.QueryBlock(place, CBlockLength::Records(table.nSize, nMost), block);
     if (nResult != kSuccess) return nResult;
     for (size_t i = 0; i < structures.size(); ++i)
-        if (!ReadBlock(block, structures[i], table, call.nFirst + i)) return kErrorWrongAnswer;
+        if (!ReadBlock(block, structures[i], table, call.nFirst + i)) return QVNET_ERROR_WRONG_ANSWER;
     return kSuccess;
 }
 
@@ -92,8 +92,8 @@ uint32_t SetRecords(const CConfigCall& call, CBlockPlace place, size_t nMost, st
     const uint32_t nResult = call.QueryBlock(place, CBlockLength::Records(table.nSize, nMost), block);
     if (nResult != kSuccess) return nResult;
     const size_t nRecords = block.size() / table.nSize;
-    if (call.nFirst >= nRecords) return kErrorWrongAnswer;
+    if (call.nFirst >= nRecords) return QVNET_ERROR_WRONG_ANSWER;
     for (size_t i = 0; i < std::min(structures.size(), nRecords - call.nFirst); ++i)
-        if (!WriteBlock(std::span(block), structures[i], table, call.nFirst + i)) return kErrorParameter;
+        if (!WriteBlock(std::span(block), structures[i], table, call.nFirst + i)) return QVNET_ERROR_PARAMETER;
     return call.SetupBlock(place, block);
 }

@@ -92,8 +92,8 @@ struct CConfigCommand {
     bool bSetExactly = false;
     bool bSetOnly = false;
     bool bPartly = false;
-    uint32_t nErrorShort = kErrorParameter;
-    uint32_t nErrorEntry = kErrorParameter;
+    uint32_t nErrorShort = QVNET_ERROR_PARAMETER;
+    uint32_t nErrorEntry = QVNET_ERROR_PARAMETER;
     GetFunction pGet = nullptr;  // nullptr, both: the converter doesn't exist yet
     SetFunction pSet = nullptr;
 

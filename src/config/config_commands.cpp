@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <iterator>
 
+#include "config/blocks/network_config.h"
+#include "config/blocks/record_config.h"
 #include "config/config_command.h"
-#include "config/network_config.h"
-#include "config/record_config.h"
 
 namespace {
 
 constexpr uint32_t kAny = CConfigCommand::kAny;
 
 constexpr CConfigCommand kCommands[] = {
-    Command(1, 592).Errors(kErrorTooLong, kErrorParameter),
+    Command(1, 592).Errors(QVNET_ERROR_BUFFER_TOO_SMALL, QVNET_ERROR_PARAMETER),
     Command(2, 1928).Sizes({1852, 1860, 1928}).By<GetNetCfg, SetNetCfg>(),
     Command(3, 384).ForEach(kChannels).AsManyAsFit(),
     Command(4, 100),
@@ -48,7 +48,7 @@ constexpr CConfigCommand kCommands[] = {
     Command(36, 1092).Partly(),
     Command(50, 54916).Partly(),
     Command(51, 54916).Partly(),
-    Command(52, 9632).ForEach(kEntries, 8).Errors(kErrorParameter, kErrorRefused),
+    Command(52, 9632).ForEach(kEntries, 8).Errors(QVNET_ERROR_PARAMETER, QVNET_ERROR_FAILED),
     Command(55, 1720).Partly(),
     Command(57, 2136).ForEach(kAlarmInputs).Most(kAny, 32),
     Command(58, 2136).ForEach(kAlarmInputs).Most(kAny, 32),

@@ -53,7 +53,7 @@ uint32_t MeasureOne(const CConfigCommand& command, EDirection eDirection, CConfi
     }
     call.nSize = nNeeded;
     if (bFits) return kSuccess;
-    return eDirection == kGet ? command.nErrorShort : kErrorParameter;
+    return eDirection == kGet ? command.nErrorShort : QVNET_ERROR_PARAMETER;
 }
 
 uint32_t MeasureMany(const CConfigCommand& command, EDirection eDirection, CConfigCall& call) {
@@ -68,7 +68,7 @@ uint32_t MeasureMany(const CConfigCommand& command, EDirection eDirection, CConf
     } else {
         nNeeded *= nMost;
     }
-    if (call.nSize < nNeeded) return kErrorParameter;
+    if (call.nSize < nNeeded) return QVNET_ERROR_PARAMETER;
     call.nSize = nNeeded;
     return kSuccess;
 }
@@ -81,18 +81,18 @@ uint32_t Measure(const CConfigCommand& command, EDirection eDirection, CConfigCa
 
 uint32_t CDevConfigConverter::GetDevConfig(int32_t nLoginID, uint32_t nCommand, int32_t nChannel, void* pBuffer,
                                            uint32_t nSize, uint32_t* pnReturned, uint32_t nWaitMs) {
-    if (!pBuffer || !pnReturned) return kErrorParameter;
+    if (!pBuffer || !pnReturned) return QVNET_ERROR_PARAMETER;
     CConfigCall call = MakeCall(nLoginID, nChannel, nWaitMs);
-    if (!call.device) return kErrorNoLogin;
+    if (!call.device) return QVNET_ERROR_INVALID_HANDLE;
     const CConfigCommand* const pCommand = FindConfigCommand(nCommand);
-    if (!IsChannel(call, pCommand)) return kErrorParameter;
+    if (!IsChannel(call, pCommand)) return QVNET_ERROR_PARAMETER;
     *pnReturned = 0;
     std::memset(pBuffer, 0, nSize);
-    if (!pCommand || pCommand->bSetOnly) return kErrorParameter;
+    if (!pCommand || pCommand->bSetOnly) return QVNET_ERROR_PARAMETER;
     call.nSize = nSize;
     const uint32_t nMeasured = Measure(*pCommand, kGet, call);
     if (nMeasured != kSuccess) return nMeasured;
-    if (!pCommand->pGet) return kErrorNotSupported;
+    if (!pCommand->pGet) return QVNET_ERROR_NOT_SUPPORTED;
 
     const uint32_t nResult = pCommand->pGet(call, pBuffer, call.nSize, pCommand->bPartly);
     if (nResult == kSuccess) *pnReturned = static_cast<uint32_t>(call.nSize);
@@ -101,16 +101,16 @@ uint32_t CDevConfigConverter::GetDevConfig(int32_t nLoginID, uint32_t nCommand, 
 
 uint32_t CDevConfigConverter::SetDevConfig(int32_t nLoginID, uint32_t nCommand, int32_t nChannel, const void* pBuffer,
                                            uint32_t nSize, uint32_t nWaitMs) {
-    if (nLoginID < 1 || !pBuffer || nChannel < -1) return kErrorRefused;
+    if (nLoginID < 1 || !pBuffer || nChannel < -1) return QVNET_ERROR_FAILED;
     CConfigCall call = MakeCall(nLoginID, nChannel, nWaitMs);
-    if (!call.device) return kErrorNoLogin;
+    if (!call.device) return QVNET_ERROR_INVALID_HANDLE;
     const CConfigCommand* const pCommand = FindConfigCommand(nCommand);
-    if (!IsChannel(call, pCommand)) return kErrorParameter;
-    if (!pCommand) return kErrorRefused;
+    if (!IsChannel(call, pCommand)) return QVNET_ERROR_PARAMETER;
+    if (!pCommand) return QVNET_ERROR_FAILED;
     call.nSize = nSize;
     const uint32_t nMeasured = Measure(*pCommand, kSet, call);
     if (nMeasured != kSuccess) return nMeasured;
-    if (!pCommand->pSet) return kErrorNotSupported;
+    if (!pCommand->pSet) return QVNET_ERROR_NOT_SUPPORTED;
 
     std::lock_guard lock(call.device->GetConfigMutex());
     return pCommand->pSet(call, pBuffer, call.nSize);

@@ -4,11 +4,11 @@
 #include <iterator>
 #include <span>
 
-#include "config/f6_call.h"
-#include "device/error_codes.h"
-#include "device/sdk_device_info.h"
+#include "device/endpoint/sdk_device_info.h"
+#include "device/requests/f6_message_calls.h"
 #include "f6/general_config.h"
 #include "runtime/data_center_ex.h"
+#include "runtime/error_codes.h"
 
 namespace {
 
@@ -37,7 +37,7 @@ struct CF6Command {
     size_t nSize = 0;  // of the structure, or of the first of several
     bool bReadOnly = false;
     bool bOneChannel = false;
-    uint32_t nErrorShort = kErrorParameter;
+    uint32_t nErrorShort = QVNET_ERROR_PARAMETER;
     GetFunction pGet = nullptr;  // nullptr, both: the message doesn't exist yet
     SetFunction pSet = nullptr;
 
@@ -78,10 +78,10 @@ constexpr CF6Command Command(uint32_t nCommand, size_t nSize) {
 }
 
 constexpr CF6Command kCommands[] = {
-    Command(74, 2592).ErrorShort(kErrorTooLong),
+    Command(74, 2592).ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL),
     Command(80, 4100).ReadOnly(),
-    Command(256, 486408).OfOneChannel().ErrorShort(kErrorTooLong),
-    Command(257, 4020).OfOneChannel().ErrorShort(kErrorTooLong),
+    Command(256, 486408).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL),
+    Command(257, 4020).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL),
     Command(258, 2488),
     Command(259, 7180),
     Command(260, 8280),
@@ -104,25 +104,25 @@ const CF6Command* FindCommand(uint32_t nCommand) {
 // 0 when the login has such a channel.
 uint32_t CheckChannel(int32_t nLoginID, int32_t nChannel) {
     const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
-    if (!device) return kErrorNoLogin;
+    if (!device) return QVNET_ERROR_INVALID_HANDLE;
     const bool bChannel = nChannel >= -1 && nChannel < static_cast<int32_t>(device->GetInfo(kInfoChannelCount));
-    return bChannel ? kSuccess : kErrorParameter;
+    return bChannel ? kSuccess : QVNET_ERROR_PARAMETER;
 }
 
 }  // namespace
 
 uint32_t CF6ConfigConverter::GetF6DevConfig(int32_t nLoginID, uint32_t nCommand, uint32_t nExtra, int32_t nChannel,
                                             void* pBuffer, uint32_t nSize, uint32_t* pnReturned, uint32_t nWaitMs) {
-    if (!pBuffer || !pnReturned) return kErrorParameter;
+    if (!pBuffer || !pnReturned) return QVNET_ERROR_PARAMETER;
     if (const uint32_t nError = CheckChannel(nLoginID, nChannel)) return nError;
     *pnReturned = 0;
     const std::span buffer(static_cast<uint8_t*>(pBuffer), nSize);
     std::ranges::fill(buffer, uint8_t{0});
     const CF6Command* const pCommand = FindCommand(nCommand);
-    if (!pCommand) return kErrorRefused;
+    if (!pCommand) return QVNET_ERROR_FAILED;
     if (nSize < pCommand->nSize) return pCommand->nErrorShort;
-    if (pCommand->bOneChannel && nChannel < 0) return kErrorParameter;
-    if (!pCommand->pGet) return kErrorNotSupported;
+    if (pCommand->bOneChannel && nChannel < 0) return QVNET_ERROR_PARAMETER;
+    if (!pCommand->pGet) return QVNET_ERROR_NOT_SUPPORTED;
 
     size_t nReturned = 0;
     const uint32_t nResult = pCommand->pGet({nLoginID, nExtra, nChannel, nWaitMs}, buffer, nReturned);
@@ -132,11 +132,11 @@ uint32_t CF6ConfigConverter::GetF6DevConfig(int32_t nLoginID, uint32_t nCommand,
 
 uint32_t CF6ConfigConverter::SetF6DevConfig(int32_t nLoginID, uint32_t nCommand, uint32_t nExtra, int32_t nChannel,
                                             const void* pBuffer, uint32_t nSize, uint32_t nWaitMs) {
-    if (nLoginID < 1 || !pBuffer) return kErrorParameter;
+    if (nLoginID < 1 || !pBuffer) return QVNET_ERROR_PARAMETER;
     if (const uint32_t nError = CheckChannel(nLoginID, nChannel)) return nError;
     const CF6Command* const pCommand = FindCommand(nCommand);
-    if (!pCommand || pCommand->bReadOnly) return kErrorRefused;
-    if (nSize < pCommand->nSize || (pCommand->bOneChannel && nChannel < 0)) return kErrorParameter;
-    if (!pCommand->pSet) return kErrorNotSupported;
+    if (!pCommand || pCommand->bReadOnly) return QVNET_ERROR_FAILED;
+    if (nSize < pCommand->nSize || (pCommand->bOneChannel && nChannel < 0)) return QVNET_ERROR_PARAMETER;
+    if (!pCommand->pSet) return QVNET_ERROR_NOT_SUPPORTED;
     return pCommand->pSet({nLoginID, nExtra, nChannel, nWaitMs}, {static_cast<const uint8_t*>(pBuffer), nSize});
 }

@@ -1,7 +1,7 @@
 #include "device/device_modules.h"
 
-#include "device/ddns_comm_mdl.h"
-#include "device/device_comm_mdl.h"
+#include "device/connection/device_comm_mdl.h"
+#include "device/discovery/ddns_comm_mdl.h"
 #include "framework/session_interfaces.h"
 
 void RegisterDeviceModules() {

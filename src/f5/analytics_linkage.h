@@ -1,7 +1,7 @@
 // What an alarm of the video analytics sets off, and when it is armed.
 #pragma once
 
-#include "f5/josn_parser.h"
+#include "f5/f5_message.h"
 #include "qvnet/analytics_linkage.h"
 
 // Its name depends on the scene and comes from the caller.

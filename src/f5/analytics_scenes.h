@@ -1,7 +1,7 @@
 // Video analytics of bank halls and cash machines.
 #pragma once
 
-#include "f5/josn_parser.h"
+#include "f5/f5_message.h"
 #include "qvnet/analytics_scenes.h"
 
 class CJosnBZSBasicSet : public CF5Setting<QVNET_IVA_BZS_BASIC_SET> {

@@ -1,7 +1,7 @@
 // The dynamic DNS of a device.
 #pragma once
 
-#include "f5/josn_parser.h"
+#include "f5/f5_message.h"
 #include "qvnet/ddns.h"
 
 // Registers with a service; only written.

@@ -1,7 +1,7 @@
 // What a device has switched on, and how it is reached.
 #pragma once
 
-#include "f5/josn_parser.h"
+#include "f5/f5_message.h"
 #include "qvnet/network_access.h"
 
 // The features that the device has switched on.

@@ -1,7 +1,7 @@
 // The network channels of a recorder.
 #pragma once
 
-#include "f5/josn_parser.h"
+#include "f5/f5_message.h"
 #include "qvnet/nvr_channels.h"
 
 // How the recorder reaches its cameras. Both are one setting, for structures of different sizes.

@@ -1,7 +1,7 @@
 // The Wi-Fi of a device.
 #pragma once
 
-#include "f5/josn_parser.h"
+#include "f5/f5_message.h"
 #include "qvnet/wifi.h"
 
 class CJosnWifiEnable : public CF5Setting<WIFI_ENABLE_CFG> {

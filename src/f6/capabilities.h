@@ -1,7 +1,7 @@
 // What an F6 device can do, commands that are only a method, and speech.
 #pragma once
 
-#include "f6/f6_json_parser.h"
+#include "f6/f6_message.h"
 #include "qvnet/f6_device.h"
 
 // A method with nothing but a channel, of which only the result code matters.

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "runtime/json_table.h"
+#include "runtime/json/json_table.h"
 
 // Events and alarms. Other words are 0, other codes "All".
 inline constexpr CJsonWord kAlarmTypes[] = {

@@ -1,7 +1,7 @@
 // What an F6 device is: the "magicBox" methods.
 #pragma once
 
-#include "f6/f6_json_parser.h"
+#include "f6/f6_message.h"
 #include "qvnet/f6_device.h"
 
 struct CDeviceText {

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "f6/f6_fields.h"
-#include "runtime/json_table.h"
+#include "runtime/json/json_table.h"
 
 static_assert(sizeof(EVENT_HANDLER_CFG) == 6632);
 

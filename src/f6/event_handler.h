@@ -4,7 +4,7 @@
 #pragma once
 
 #include "qvnet/f6_event_handler.h"
-#include "runtime/json.h"
+#include "runtime/json/json.h"
 
 // The handler must be cleared: what the device doesn't name stays as it is.
 bool ParseEventHandler(CJsonView value, EVENT_HANDLER_CFG& handler);

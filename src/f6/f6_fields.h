@@ -11,7 +11,7 @@
 
 #include "qvnet/f6_types.h"
 #include "qvnet/schedule.h"
-#include "runtime/json.h"
+#include "runtime/json/json.h"
 #include "runtime/text.h"
 
 bool GetJsonInt(CJsonView value, int32_t& nField);  // integers, true and false

@@ -1,7 +1,7 @@
 // The name of a device, and the titles of its channels.
 #pragma once
 
-#include "f6/f6_json_parser.h"
+#include "f6/f6_message.h"
 #include "qvnet/general_config.h"
 
 class CF6JsonGeneral : public CF6Setting<GENERAL_CFG> {

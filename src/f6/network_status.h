@@ -1,7 +1,7 @@
 // The state of a device's network applications.
 #pragma once
 
-#include "f6/f6_json_parser.h"
+#include "f6/f6_message.h"
 #include "qvnet/nvr_channels.h"
 
 // "netApp.getRemoteDeviceStatus": the cameras that a recorder records over the network.

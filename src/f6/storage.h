@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-#include "f6/f6_json_parser.h"
+#include "f6/f6_message.h"
 #include "qvnet/storage.h"
 
 // "devStorage.factory.getCollect": the number and names of the disks.

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "framework/cmd_deal_mdl.h"
-#include "framework/multi_thread_message.h"
+#include "framework/stream_threads.h"
 #include "message/module_name.h"
 #include "runtime/diagnostics.h"
 #include "runtime/settings.h"

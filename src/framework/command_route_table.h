@@ -20,7 +20,7 @@
 #include <vector>
 
 #include "message/protocol_message.h"
-#include "runtime/json.h"
+#include "runtime/json/json.h"
 
 class CommandRouteTable {
   public:

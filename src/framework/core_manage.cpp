@@ -11,7 +11,7 @@
 #include "framework/sdk_data_center.h"
 #include "runtime/callback_threads.h"
 #include "runtime/diagnostics.h"
-#include "transport/sdk_wq_client.h"
+#include "transport/nat/nat_connection.h"
 #include "transport/socket_engine.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "framework/multi_thread_message.h"
+#include "framework/stream_threads.h"
 
 using CoreFrame::CCmdDealMdl;
 using CoreFrame::CCmdDealMdlRef;

@@ -9,7 +9,7 @@
 #include <string>
 
 #include "message/protocol_message.h"
-#include "runtime/json.h"
+#include "runtime/json/json.h"
 #include "runtime/memory_pool.h"
 
 enum EInnerId : uint32_t {

@@ -5,7 +5,7 @@
 
 #include "runtime/byte_reader.h"
 #include "runtime/byte_writer.h"
-#include "runtime/json.h"
+#include "runtime/json/json.h"
 
 namespace {
 

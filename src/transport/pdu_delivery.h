@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <mutex>
 
-#include "transport/comm_helper.h"
 #include "transport/connection.h"
+#include "transport/receive_ring.h"
 
 class CPduDelivery : public CCommHelper {
   public:

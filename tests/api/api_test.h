@@ -17,11 +17,11 @@
 #include <thread>
 #include <vector>
 
-#include "device/simulated_device.h"
 #include "platform/socket_handle.h"
 #include "qvnet/qvnet.h"
 #include "runtime/intervals.h"
 #include "runtime/text.h"
+#include "simulator/simulated_device.h"
 
 using namespace std::chrono_literals;
 

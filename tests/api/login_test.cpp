@@ -1,6 +1,6 @@
 // Logging in, in every way, and being refused for every reason.
 #include "api/api_test.h"
-#include "device/sdk_device_info.h"
+#include "device/endpoint/sdk_device_info.h"
 #include "transport/nat_service.h"
 
 namespace {

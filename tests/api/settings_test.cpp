@@ -1,7 +1,7 @@
 // Settings of a device, as structures and as text, in both JSON protocols.
 #include "api/api_test.h"
-#include "api/common_f5_api_server.h"
-#include "api/f6_config_name.h"
+#include "api/f6/f6_config_name.h"
+#include "api/settings/common_f5_api_server.h"
 #include "f5/network_access.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "config/block_table.h"
+#include "config/tables/block_table.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
 // States that no device connection can ask for yet: a module answers in its place.
 #include "config/dev_config_converter.h"
-#include "device/error_codes.h"
 #include "device/session_fixture.h"
 #include "protocol/alarm_messages.h"
 #include "qvnet/device_state.h"
+#include "runtime/error_codes.h"
 
 namespace {
 
@@ -42,7 +42,7 @@ TEST_F(SessionFixture, AlarmStates) {
     EXPECT_EQ(device->m_nClass, 4);
     EXPECT_EQ(nReturned, 16U);
     EXPECT_THAT(states.byState, testing::ElementsAre(1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1));
-    EXPECT_EQ(query("\x01\x80\0\0\0", 5), kErrorRefused);
+    EXPECT_EQ(query("\x01\x80\0\0\0", 5), QVNET_ERROR_FAILED);
     EXPECT_EQ(nReturned, 0U);
 }
 

@@ -1,4 +1,4 @@
-#include "config/event_handler.h"
+#include "config/blocks/event_handler.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "config/state_texts.h"
+#include "config/state/state_texts.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

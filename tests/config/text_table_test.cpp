@@ -1,4 +1,4 @@
-#include "config/text_table.h"
+#include "config/tables/text_table.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

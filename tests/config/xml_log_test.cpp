@@ -1,12 +1,12 @@
-#include "config/xml_log.h"
+#include "config/state/xml_log.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <vector>
 
-#include "device/error_codes.h"
 #include "runtime/data_center_ex.h"
+#include "runtime/error_codes.h"
 
 namespace {
 
@@ -43,7 +43,7 @@ TEST(XmlLog, Records) {
 
     CSDKDataCenterEx::SetLastError(kSuccess);
     EXPECT_EQ(Parse("<result/><result/><result/>", 2).size(), 2U);
-    EXPECT_EQ(CSDKDataCenterEx::GetLastError(), kErrorTooLong);
+    EXPECT_EQ(CSDKDataCenterEx::GetLastError(), QVNET_ERROR_BUFFER_TOO_SMALL);
     EXPECT_EQ(Parse(Repeat(5000, "<result>00</result>"), 5000).size(), 5000U);
 }
 
@@ -58,16 +58,16 @@ TEST(XmlLog, DepthIsLimited) {
         std::vector<XmlLogRecord> records(1);
         uint32_t nCount = 0;
         const uint32_t nResult = ParseXmlLog("<result/>" + Repeat(kLevels, strPiece), records, nCount);
-        EXPECT_TRUE(nResult == kErrorWrongAnswer || nCount == 1) << strPiece;
+        EXPECT_TRUE(nResult == QVNET_ERROR_WRONG_ANSWER || nCount == 1) << strPiece;
     }
     std::vector<XmlLogRecord> records(1);
     uint32_t nCount = 0;
-    EXPECT_EQ(ParseXmlLog(Repeat(kLevels, "<a>"), records, nCount), kErrorWrongAnswer);
+    EXPECT_EQ(ParseXmlLog(Repeat(kLevels, "<a>"), records, nCount), QVNET_ERROR_WRONG_ANSWER);
     // A declaration in the middle has quotes of its own kind.
     EXPECT_EQ(ParseXmlLog("<b/><?xml a\" version='\"><!--' ?>" + Repeat(kLevels, "<a>"), records, nCount),
-              kErrorWrongAnswer);
+              QVNET_ERROR_WRONG_ANSWER);
     EXPECT_EQ(ParseXmlLog("<?xml a\" version='\"><!--' ?>" + Repeat(kLevels, "<a>"), records, nCount),
-              kErrorWrongAnswer);
+              QVNET_ERROR_WRONG_ANSWER);
 }
 
 }  // namespace

@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
-#include "device/error_codes.h"
 #include "device/session_fixture.h"
+#include "runtime/error_codes.h"
 
 class AskedDevice : public SessionFixture {
   protected:

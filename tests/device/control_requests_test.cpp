@@ -1,4 +1,4 @@
-#include "device/control_requests.h"
+#include "device/requests/control_requests.h"
 
 #include "device/asked_device.h"
 #include "protocol/parsers.h"
@@ -22,7 +22,8 @@ TEST_F(ControlRequests, SayWhatTheDeviceIsToDo) {
     CDateTime time{2024, 5, 6, 7, 8, 9};
     const Header states = {{8, 1},  {9, 1},  {10, 1}, {11, 1}, {12, 1}, {13, 1}, {14, 1}, {15, 1},
                            {16, 1}, {17, 1}, {18, 1}, {19, 1}, {20, 1}, {21, 1}, {22, 1}, {23, 1}};
-    constexpr uint32_t kRefused = kErrorRefused, kNoLogin = kErrorNoLogin, kParameter = kErrorParameter;
+    constexpr uint32_t kRefused = QVNET_ERROR_FAILED, kNoLogin = QVNET_ERROR_INVALID_HANDLE,
+                       kParameter = QVNET_ERROR_PARAMETER;
     const Case cases[] = {
         // clang-format off
         {"control", [](auto n) { return DevControlRequest(n, 1, 2, 3, Bytes{'a'}, kWaitMs); },
@@ -60,7 +61,7 @@ TEST_F(ControlRequests, SayWhatTheDeviceIsToDo) {
         EXPECT_EQ(test.ask(kUnknownLogin), test.nUnknownLogin);
         EXPECT_EQ(test.ask(0), test.nNoLogin);
     }
-    EXPECT_EQ(RecordControlRequest(m_nLogin, std::span<const uint8_t>(), kWaitMs), kErrorParameter);
+    EXPECT_EQ(RecordControlRequest(m_nLogin, std::span<const uint8_t>(), kWaitMs), QVNET_ERROR_PARAMETER);
 }
 
 TEST_F(ControlRequests, TellWhyTheDeviceRefuses) {
@@ -76,13 +77,13 @@ TEST_F(ControlRequests, TellWhyTheDeviceRefuses) {
     const auto refresh = [&] { return InfoRefreshRequest(m_nLogin, 1, 0, 0, {}, kWaitMs); };
     const auto camera = [&] { return IPCOperateRequest(m_nLogin, true, 0); };
     const Case cases[] = {
-        {0x60, CDeviceFrame(0x60).Set8(12, 1), control, kErrorNoRight},
+        {0x60, CDeviceFrame(0x60).Set8(12, 1), control, QVNET_ERROR_NO_RIGHT},
         {0x60, CDeviceFrame(0x60).Set8(12, 2), control, 0x8000001A},
-        {0x60, CDeviceFrame(0x60).Set8(12, 3), control, kErrorRefused},
-        {0x24, CDeviceFrame(0x24).Set8(9, 2), clock, kErrorNoRight},
-        {0x24, CDeviceFrame(0x24).Set8(9, 1), clock, kErrorRefused},
-        {0x31, CDeviceFrame(0x31).Set8(9, 1), refresh, kErrorRefused},
-        {0x91, CDeviceFrame(0x91).Set32(16, 0x100), camera, kErrorRefused},
+        {0x60, CDeviceFrame(0x60).Set8(12, 3), control, QVNET_ERROR_FAILED},
+        {0x24, CDeviceFrame(0x24).Set8(9, 2), clock, QVNET_ERROR_NO_RIGHT},
+        {0x24, CDeviceFrame(0x24).Set8(9, 1), clock, QVNET_ERROR_FAILED},
+        {0x31, CDeviceFrame(0x31).Set8(9, 1), refresh, QVNET_ERROR_FAILED},
+        {0x91, CDeviceFrame(0x91).Set32(16, 0x100), camera, QVNET_ERROR_FAILED},
     };
     for (const Case& test : cases) {
         Answer(test.answer, test.nRequest);
@@ -144,10 +145,10 @@ TEST_F(SessionFixture, AlarmsAreAskedFor) {
     EXPECT_EQ(device->GetRequest().GetHeader(8, 24), std::string("\2\0\0\0\xA0\1\2\3\0\0\4\0\0\0\0\0"
                                                                  "\5\6\7\x08\x09\x0A\x0B\x0C",
                                                                  24));
-    EXPECT_EQ(ask(CDeviceFrame(0x69).Set8(16, 2)), kErrorNoRight);
+    EXPECT_EQ(ask(CDeviceFrame(0x69).Set8(16, 2)), QVNET_ERROR_NO_RIGHT);
     EXPECT_EQ(ask(CDeviceFrame(0x69).Set8(16, 3)), 0x8000006Au);
-    EXPECT_EQ(ask(CDeviceFrame(0x69).Set8(16, 1)), kErrorRefused);
-    EXPECT_EQ(AlarmEventRequest(0, record), kErrorNoLogin);
+    EXPECT_EQ(ask(CDeviceFrame(0x69).Set8(16, 1)), QVNET_ERROR_FAILED);
+    EXPECT_EQ(AlarmEventRequest(0, record), QVNET_ERROR_INVALID_HANDLE);
 }
 
 }  // namespace

@@ -1,10 +1,10 @@
-#include "device/ddns_comm_mdl.h"
+#include "device/discovery/ddns_comm_mdl.h"
 
 #include <netinet/in.h>
 #include <sys/socket.h>
 
 #include "device/asked_device.h"
-#include "device/device_requests.h"
+#include "device/requests/device_requests.h"
 #include "transport/socket_calls.h"
 
 namespace {
@@ -43,12 +43,12 @@ TEST_F(DDNSQuery, BringsTheServersAnswer) {
 
 TEST_F(DDNSQuery, FailsWithTheServer) {
     CSimulatedDevice server;
-    EXPECT_EQ(Ask(server.GetPort()), kErrorRefused);  // it doesn't know the name
+    EXPECT_EQ(Ask(server.GetPort()), QVNET_ERROR_FAILED);  // it doesn't know the name
     server.Disturb(0x81, {.nCopies = 0});
-    EXPECT_EQ(Ask(server.GetPort(), 50), kErrorNoAnswer);
+    EXPECT_EQ(Ask(server.GetPort(), 50), QVNET_ERROR_NO_ANSWER);
     server.GoOffline();
-    EXPECT_EQ(Ask(server.GetPort(), 3600000), kErrorRefused);  // at once
-    EXPECT_EQ(QueryIPByResolveSvr(0, {}, m_strAnswer), kErrorRefused);
+    EXPECT_EQ(Ask(server.GetPort(), 3600000), QVNET_ERROR_FAILED);  // at once
+    EXPECT_EQ(QueryIPByResolveSvr(0, {}, m_strAnswer), QVNET_ERROR_FAILED);
 }
 
 // A server whose system takes no more connections neither accepts nor refuses.
@@ -63,7 +63,7 @@ TEST_F(DDNSQuery, GivesUpWhenTheServerCantBeReached) {
         StartConnect(waiting.back().Get(), address);
     }
     std::this_thread::sleep_for(20ms);
-    EXPECT_EQ(Ask(address.nPort, 3600000), kErrorRefused);
+    EXPECT_EQ(Ask(address.nPort, 3600000), QVNET_ERROR_FAILED);
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 // Device sessions against a simulated device: logging in, asking, losing the device and finding it again.
+#include "device/discovery/registration_server.h"
 #include "device/raw_client.h"
-#include "device/sdk_tcp_server.h"
 #include "device/session_fixture.h"
 #include "protocol/playback_messages.h"
 

@@ -1,4 +1,4 @@
-#include "device/device_requests.h"
+#include "device/requests/device_requests.h"
 
 #include <cstring>
 
@@ -56,8 +56,8 @@ TEST_F(DeviceRequests, CarryTheStartOfSomeBlocksInTheHeader) {
         std::string strBlock;
         EXPECT_EQ(QueryDevConfig(m_nLogin, 13, 0, {strBlock, 14}, kWaitMs), 0u);
         EXPECT_EQ(strBlock, test.szPrefix + std::string("0123456789"));
-        EXPECT_EQ(QueryDevConfig(m_nLogin, 13, 0, {strBlock, 13}, kWaitMs), kErrorTooLong);
-        EXPECT_EQ(QueryDevConfig(m_nLogin, 13, 0, {strBlock, 3}, kWaitMs), kErrorTooLong);
+        EXPECT_EQ(QueryDevConfig(m_nLogin, 13, 0, {strBlock, 13}, kWaitMs), QVNET_ERROR_BUFFER_TOO_SMALL);
+        EXPECT_EQ(QueryDevConfig(m_nLogin, 13, 0, {strBlock, 3}, kWaitMs), QVNET_ERROR_BUFFER_TOO_SMALL);
         EXPECT_EQ(strBlock, "");
     }
 }
@@ -71,11 +71,11 @@ TEST_F(DeviceRequests, FillAnApplicationsBufferWhenItIsLargeEnough) {
     EXPECT_EQ(nLength, 5u);
     EXPECT_EQ(QueryDevSystemInfo(m_nLogin, 1, {buffer.data(), 5, &nLength}, kWaitMs), 0u);
     buffer.assign(8, 'x');
-    EXPECT_EQ(QueryDevSystemInfo(m_nLogin, 1, {buffer.data(), 4, &nLength}, kWaitMs), kErrorTooLong);
+    EXPECT_EQ(QueryDevSystemInfo(m_nLogin, 1, {buffer.data(), 4, &nLength}, kWaitMs), QVNET_ERROR_BUFFER_TOO_SMALL);
     EXPECT_EQ(buffer, (Bytes{0, 0, 0, 0, 'x', 'x', 'x', 'x'}));
     EXPECT_EQ(nLength, 0u);
-    EXPECT_EQ(QueryDevSystemInfo(m_nLogin, 1, {nullptr, 8, &nLength}, kWaitMs), kErrorParameter);
-    EXPECT_EQ(QueryDevSystemInfo(m_nLogin, 1, {buffer.data(), 8, nullptr}, kWaitMs), kErrorParameter);
+    EXPECT_EQ(QueryDevSystemInfo(m_nLogin, 1, {nullptr, 8, &nLength}, kWaitMs), QVNET_ERROR_PARAMETER);
+    EXPECT_EQ(QueryDevSystemInfo(m_nLogin, 1, {buffer.data(), 8, nullptr}, kWaitMs), QVNET_ERROR_PARAMETER);
 }
 
 // Each question with its header and body, and the codes of its failures.
@@ -90,22 +90,23 @@ TEST_F(DeviceRequests, AskAndFail) {
         CDeviceFrame refusal;
         uint32_t nRefused, nNoAnswer, nUnknownLogin, nNoLogin;
     };
-    constexpr uint32_t kRefused = kErrorRefused, kNoLogin = kErrorNoLogin, kParameter = kErrorParameter;
+    constexpr uint32_t kRefused = QVNET_ERROR_FAILED, kNoLogin = QVNET_ERROR_INVALID_HANDLE,
+                       kParameter = QVNET_ERROR_PARAMETER;
     CProtocolValues values;
     const Case cases[] = {
         // clang-format off
         {"block", [](auto n, auto to, auto w) { return QueryDevConfig(n, 1, 0, to, w); },
          0xA3, {{8, 'c'}, {9, 'o'}, {10, 'n'}, {11, 'f'}, {12, 'i'}, {13, 'g'}, {16, 1}}, "",
          CDeviceFrame(0xB3, "answer").Set8(16, 1), CDeviceFrame(0xB3).Set8(16, 1).Set8(19, 1),
-         kRefused, kErrorNoAnswer, kRefused, kNoLogin},
+         kRefused, QVNET_ERROR_NO_ANSWER, kRefused, kNoLogin},
         {"information", [](auto n, auto to, auto w) { return QueryDevSystemInfo(n, 4, to, w); },
          0xA4, {{8, 4}, {12, 255}}, "",
          CDeviceFrame(0xB4, "answer").Set8(8, 4), CDeviceFrame(0xB4).Set8(8, 4).Set8(16, 1),
-         kRefused, kErrorNoAnswer, kNoLogin, kParameter},
+         kRefused, QVNET_ERROR_NO_ANSWER, kNoLogin, kParameter},
         {"information 31", [](auto n, auto to, auto w) { return QueryDevSystemInfo(n, 31, to, w); },
          0xA4, {{8, 31}, {20, 1}}, "",
          CDeviceFrame(0xB4, "answer").Set8(8, 31), CDeviceFrame(0xB4).Set8(8, 31).Set8(16, 1),
-         kRefused, kErrorNoAnswer, kNoLogin, kParameter},
+         kRefused, QVNET_ERROR_NO_ANSWER, kNoLogin, kParameter},
         {"capacity", [](auto n, auto to, auto w) { return QueryDSPCapacity(n, 2, 3, to, w); },
          0x83, {{8, 3}, {9, 2}}, "",
          CDeviceFrame(0x83, "answer"), CDeviceFrame(0x83).Set8(8, 1),
@@ -117,7 +118,7 @@ TEST_F(DeviceRequests, AskAndFail) {
         {"log", [](auto n, auto to, auto w) { return QueryDevLog(n, {2, 4, 1, "condition"}, to, w); },
          0xA2, {{9, 2}, {16, 4}, {17, 1}}, "condition",
          CDeviceFrame(0xB2, "answer").Set32(8, 6), CDeviceFrame(0xB2),
-         0, kErrorNoAnswer, kRefused, kNoLogin},
+         0, QVNET_ERROR_NO_ANSWER, kRefused, kNoLogin},
         // clang-format on
     };
     for (const Case& test : cases) {
@@ -128,7 +129,7 @@ TEST_F(DeviceRequests, AskAndFail) {
         EXPECT_EQ(strAnswer, "answer");
         EXPECT_EQ(GetHeader(GetRequest(test.nRequest)), test.header);
         EXPECT_EQ(GetRequest(test.nRequest).GetBody(), test.strBody);
-        EXPECT_EQ(test.ask(m_nLogin, {strAnswer, 5}, kWaitMs), kErrorTooLong);
+        EXPECT_EQ(test.ask(m_nLogin, {strAnswer, 5}, kWaitMs), QVNET_ERROR_BUFFER_TOO_SMALL);
         Answer(test.refusal, test.nRequest);
         EXPECT_EQ(test.ask(m_nLogin, strAnswer, kWaitMs), test.nRefused);
         AnswerNothing(test.nRequest);
@@ -136,8 +137,8 @@ TEST_F(DeviceRequests, AskAndFail) {
         EXPECT_EQ(test.ask(kUnknownLogin, strAnswer, kWaitMs), test.nUnknownLogin);
         EXPECT_EQ(test.ask(0, strAnswer, kWaitMs), test.nNoLogin);
     }
-    EXPECT_EQ(SetupDevConfig(m_nLogin, 1, 0, {}, kWaitMs), kErrorParameter);
-    EXPECT_EQ(SetupDevConfig(kUnknownLogin, 1, 0, Bytes{1}, kWaitMs), kErrorNoLogin);
+    EXPECT_EQ(SetupDevConfig(m_nLogin, 1, 0, {}, kWaitMs), QVNET_ERROR_PARAMETER);
+    EXPECT_EQ(SetupDevConfig(kUnknownLogin, 1, 0, Bytes{1}, kWaitMs), QVNET_ERROR_INVALID_HANDLE);
 }
 
 TEST_F(DeviceRequests, TellTheProtocolValues) {
@@ -154,7 +155,7 @@ TEST_F(DeviceRequests, ReadTheNamesThatWereAskedFor) {
     m_device.SetChannelNames({"door", "yard"});
     EXPECT_EQ(QueryDevChannelName(m_nLogin, 1, strNames, kWaitMs), 0u);
     EXPECT_EQ(strNames, "door&&yard");
-    EXPECT_EQ(QueryDevChannelName(m_nLogin, 0, {strNames, 63}, kWaitMs), kErrorTooLong);
+    EXPECT_EQ(QueryDevChannelName(m_nLogin, 0, {strNames, 63}, kWaitMs), QVNET_ERROR_BUFFER_TOO_SMALL);
     EXPECT_EQ(strNames, "door&&yard");
 }
 
@@ -215,21 +216,21 @@ TEST_F(DeviceRequests, TellWhatADeviceSaysAboutAccounts) {
     EXPECT_EQ(strUsers, "list");
     EXPECT_EQ(GetHeader(GetRequest(0xA6)), (Header{{8, 1}}));
     EXPECT_EQ(GetRequest(0xA6).GetBody(), "user");
-    EXPECT_EQ(ask(5, CDeviceFrame(0xB5)), kErrorWrongAnswer);
+    EXPECT_EQ(ask(5, CDeviceFrame(0xB5)), QVNET_ERROR_WRONG_ANSWER);
     EXPECT_EQ(ask(9, CDeviceFrame(0xB5, "x").Set8(12, 3)), 0x8000001Fu);
-    EXPECT_EQ(ask(11, CDeviceFrame(0xB5, "x").Set8(12, 6)), kErrorNoRight);
-    EXPECT_EQ(ask(11, CDeviceFrame(0xB5, "x").Set8(12, 1)), kErrorWrongAnswer);
+    EXPECT_EQ(ask(11, CDeviceFrame(0xB5, "x").Set8(12, 6)), QVNET_ERROR_NO_RIGHT);
+    EXPECT_EQ(ask(11, CDeviceFrame(0xB5, "x").Set8(12, 1)), QVNET_ERROR_WRONG_ANSWER);
     EXPECT_EQ(strUsers, "list");
     EXPECT_EQ(ask(2, CDeviceFrame(0xB5).Set8(12, 11)), 0x80000166u);
-    EXPECT_EQ(ask(3, CDeviceFrame(0xB5).Set8(12, 11)), kErrorRefused);
+    EXPECT_EQ(ask(3, CDeviceFrame(0xB5).Set8(12, 11)), QVNET_ERROR_FAILED);
     EXPECT_EQ(ask(10, CDeviceFrame(0xB5)), 0u);
 }
 
 TEST(DeviceAccounts, ResultsDependOnTheOperation) {
     EXPECT_EQ(MapDeviceError(6, 12), 0x80000167u);
-    EXPECT_EQ(MapDeviceError(7, 12), kErrorRefused);
+    EXPECT_EQ(MapDeviceError(7, 12), QVNET_ERROR_FAILED);
     for (const int32_t nOperation : {1, 5, 9, 11})
-        EXPECT_EQ(MapDeviceError(nOperation, 0), kErrorParameter);
+        EXPECT_EQ(MapDeviceError(nOperation, 0), QVNET_ERROR_PARAMETER);
 }
 
 TEST_F(DeviceRequests, ExchangeJson) {
@@ -249,10 +250,10 @@ TEST_F(DeviceRequests, ExchangeJson) {
     EXPECT_EQ(GetHeader(GetRequest(0xF5)), Header());
     EXPECT_EQ(GetRequest(0xF5).GetBody(), strJson);
     EXPECT_EQ(ask(CDeviceFrame(0xF5, strAnswer), nullptr), 0u);
-    EXPECT_EQ(ask(CDeviceFrame(0xF5, strAnswer), {strReply, strAnswer.size() - 1}), kErrorTooLong);
+    EXPECT_EQ(ask(CDeviceFrame(0xF5, strAnswer), {strReply, strAnswer.size() - 1}), QVNET_ERROR_BUFFER_TOO_SMALL);
 
     constexpr std::pair<uint8_t, uint32_t> kCodes[] = {
-        {3, kErrorNotSupported}, {5, 0x80000193}, {6, 0x80000194}, {4, kErrorWrongAnswer}};
+        {3, QVNET_ERROR_NOT_SUPPORTED}, {5, 0x80000193}, {6, 0x80000194}, {4, QVNET_ERROR_WRONG_ANSWER}};
     for (const auto& [nResult, nCode] : kCodes) {
         EXPECT_EQ(ask(CDeviceFrame(0xF5, strAnswer).Set8(12, nResult), strReply), nCode);
         EXPECT_EQ(result.nResult, nResult);
@@ -260,10 +261,10 @@ TEST_F(DeviceRequests, ExchangeJson) {
         EXPECT_EQ(ask(CDeviceFrame(0xF5, "Err:unsupport").Set8(12, nResult), strReply), nCode);
         EXPECT_EQ(result.nResult, 77);
     }
-    EXPECT_EQ(ask(CDeviceFrame(0xF5, "Err:unsupport"), strReply), kErrorWrongAnswer);
+    EXPECT_EQ(ask(CDeviceFrame(0xF5, "Err:unsupport"), strReply), QVNET_ERROR_WRONG_ANSWER);
     AnswerNothing(0xF5);
-    EXPECT_EQ(F5JsonRequest(m_nLogin, strJson, strReply, result, 20), kErrorNoAnswer);
-    EXPECT_EQ(F5JsonRequest(0, strJson, strReply, result, 20), kErrorNoLogin);
+    EXPECT_EQ(F5JsonRequest(m_nLogin, strJson, strReply, result, 20), QVNET_ERROR_NO_ANSWER);
+    EXPECT_EQ(F5JsonRequest(0, strJson, strReply, result, 20), QVNET_ERROR_INVALID_HANDLE);
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "device/device_status.h"
+#include "device/requests/device_status.h"
 
 #include "device/asked_device.h"
 #include "runtime/byte_reader.h"
@@ -72,7 +72,7 @@ TEST_F(DeviceStatus, FlagsAndWhatTheDeviceSends) {
     EXPECT_EQ(m_nLength, 3u);
     EXPECT_EQ(m_record, (Bytes{'r', 'a', 'w', 'x', 'x', 'x', 'x', 'x'}));
     AnswerWith("");
-    EXPECT_EQ(Ask(99, 8), kErrorWrongAnswer);
+    EXPECT_EQ(Ask(99, 8), QVNET_ERROR_WRONG_ANSWER);
     EXPECT_EQ(Ask(7, 8), 0u);
     EXPECT_EQ(m_record, Bytes(8, 'x'));
 }
@@ -119,7 +119,7 @@ TEST_F(DeviceStatus, ThreeValues) {
     EXPECT_EQ(Ask(11, 12), 0u);
     EXPECT_EQ(Words(0, 3), (::Words{1, 3, 2}));
     AnswerWith(std::string(63, '\x32'));
-    EXPECT_EQ(Ask(11, 12), kErrorRefused);
+    EXPECT_EQ(Ask(11, 12), QVNET_ERROR_FAILED);
 }
 
 TEST_F(DeviceStatus, ValuesByIndex) {
@@ -135,7 +135,7 @@ TEST_F(DeviceStatus, ValuesByIndex) {
     for (const std::string& strWrong :
          {std::string(), std::string("0:5"), std::string("0:0:1:1"), std::string(1025, '1')}) {
         AnswerWith(strWrong);
-        EXPECT_EQ(Ask(12, 16), kErrorWrongAnswer);
+        EXPECT_EQ(Ask(12, 16), QVNET_ERROR_WRONG_ANSWER);
     }
 }
 
@@ -149,15 +149,15 @@ TEST_F(DeviceStatus, MobileNetworks) {
     EXPECT_EQ(Ask(13, 280), 0u);
     EXPECT_EQ(Word(24), 0u);
     AnswerWith(strNetworks.substr(0, 30));
-    EXPECT_EQ(Ask(13, 280), kErrorWrongAnswer);
+    EXPECT_EQ(Ask(13, 280), QVNET_ERROR_WRONG_ANSWER);
     EXPECT_EQ(Words(0, 4), (::Words{0, 1, 2, 0}));
 }
 
 TEST_F(DeviceStatus, Failures) {
-    EXPECT_EQ(QueryDevStatus(0, 0, kWaitMs), kErrorNoLogin);
-    EXPECT_EQ(QueryDevStatus(kUnknownLogin, 0, kWaitMs), kErrorNoLogin);
+    EXPECT_EQ(QueryDevStatus(0, 0, kWaitMs), QVNET_ERROR_INVALID_HANDLE);
+    EXPECT_EQ(QueryDevStatus(kUnknownLogin, 0, kWaitMs), QVNET_ERROR_INVALID_HANDLE);
     AnswerNothing(0xA1);
-    EXPECT_EQ(QueryDevStatus(m_nLogin, 5, 20), kErrorNoAnswer);
+    EXPECT_EQ(QueryDevStatus(m_nLogin, 5, 20), QVNET_ERROR_NO_ANSWER);
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "device/f6_calls.h"
+#include "device/requests/f6_calls.h"
 
 #include "device/asked_device.h"
 #include "runtime/data_center_ex.h"
@@ -23,7 +23,7 @@ TEST_F(F6Calls, BringTheAnswerAndWhatFollowsIt) {
     EXPECT_EQ(m_nResult, 0);
     EXPECT_NE(m_strAnswer.find(R"("params":{"a":1})"), std::string::npos) << m_strAnswer;
     EXPECT_EQ(strTail, std::string(100, 't'));
-    EXPECT_EQ(Call({strTail, 50}), kErrorTooLong);
+    EXPECT_EQ(Call({strTail, 50}), QVNET_ERROR_BUFFER_TOO_SMALL);
     EXPECT_NE(m_strAnswer, "old");
     char buffer[100] = {'x'};
     EXPECT_EQ(Call({buffer, 100, nullptr}), 0u);
@@ -32,20 +32,20 @@ TEST_F(F6Calls, BringTheAnswerAndWhatFollowsIt) {
 
 TEST_F(F6Calls, FailForTheirReason) {
     m_device.On("face.get", F6Reply(R"({"result":-5})"));
-    EXPECT_EQ(Call(), kErrorRefused);
+    EXPECT_EQ(Call(), QVNET_ERROR_FAILED);
     EXPECT_EQ(m_nResult, -5);
     EXPECT_EQ(m_strAnswer, "old");
     m_device.ForgetRequests();
-    EXPECT_EQ(Call(nullptr, "no json"), kErrorRefused);
-    EXPECT_EQ(F6MethodCall(0, "{}", m_strAnswer, m_nResult, kWaitMs), kErrorParameter);
-    EXPECT_EQ(F6MethodCall(kUnknownLogin, "{}", m_strAnswer, m_nResult, kWaitMs), kErrorNoLogin);
+    EXPECT_EQ(Call(nullptr, "no json"), QVNET_ERROR_FAILED);
+    EXPECT_EQ(F6MethodCall(0, "{}", m_strAnswer, m_nResult, kWaitMs), QVNET_ERROR_PARAMETER);
+    EXPECT_EQ(F6MethodCall(kUnknownLogin, "{}", m_strAnswer, m_nResult, kWaitMs), QVNET_ERROR_INVALID_HANDLE);
     m_login.m_record->SetInfo(kInfoSpeaksF6, 0);
-    EXPECT_EQ(Call(), kErrorNoF6);
+    EXPECT_EQ(Call(), QVNET_ERROR_NO_F6);
     EXPECT_EQ(m_device.CountRequests(0xF6), 0u);
 
     m_login.m_record->SetInfo(kInfoSpeaksF6, 1);
     AnswerNothing(0xF6);
-    EXPECT_EQ(F6MethodCall(m_nLogin, R"({"method":"face.get"})", m_strAnswer, m_nResult, 20), kErrorNoAnswer);
+    EXPECT_EQ(F6MethodCall(m_nLogin, R"({"method":"face.get"})", m_strAnswer, m_nResult, 20), QVNET_ERROR_NO_ANSWER);
     EXPECT_EQ(m_nResult, 0);
 }
 
@@ -61,13 +61,13 @@ TEST_F(F6Calls, CarryData) {
     EXPECT_NE(m_strAnswer.find("personID"), std::string::npos);
     EXPECT_EQ(m_device.WaitFor("face.add").m_strTail, std::string(data.begin(), data.end()));
     m_device.On("face.add", F6Reply(R"({"result":-5})"));
-    EXPECT_EQ(call(R"({"method":"face.add"})"), kErrorRefused);
-    EXPECT_EQ(CSDKDataCenterEx::GetLastError(), kErrorRefused);
-    EXPECT_EQ(call(""), kErrorRefused);
+    EXPECT_EQ(call(R"({"method":"face.add"})"), QVNET_ERROR_FAILED);
+    EXPECT_EQ(CSDKDataCenterEx::GetLastError(), QVNET_ERROR_FAILED);
+    EXPECT_EQ(call(""), QVNET_ERROR_FAILED);
     EXPECT_EQ(CSDKDataCenterEx::GetLastError(), 77u);
     m_login.m_record->SetInfo(kInfoSpeaksF6, 0);
-    EXPECT_EQ(call("{}"), kErrorNoF6);
-    EXPECT_EQ(CSDKDataCenterEx::GetLastError(), kErrorNoF6);
+    EXPECT_EQ(call("{}"), QVNET_ERROR_NO_F6);
+    EXPECT_EQ(CSDKDataCenterEx::GetLastError(), QVNET_ERROR_NO_F6);
 }
 
 }  // namespace

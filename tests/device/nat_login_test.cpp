@@ -1,7 +1,7 @@
 // Logging in to a device behind a router, through the NAT-traversal service.
 #include "device/session_fixture.h"
+#include "transport/nat/nat_connection.h"
 #include "transport/nat_service.h"
-#include "transport/sdk_wq_client.h"
 
 using testing::IsEmpty;
 

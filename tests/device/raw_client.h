@@ -12,10 +12,10 @@
 #include <string>
 #include <utility>
 
-#include "device/device_frame.h"
-#include "device/device_settings.h"
 #include "platform/socket_handle.h"
 #include "runtime/md5.h"
+#include "simulator/device_frame.h"
+#include "simulator/device_settings.h"
 
 class CRawClient {
   public:

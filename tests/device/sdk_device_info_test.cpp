@@ -1,4 +1,4 @@
-#include "device/sdk_device_info.h"
+#include "device/endpoint/sdk_device_info.h"
 
 #include <gtest/gtest.h>
 

@@ -12,10 +12,9 @@
 #include <utility>
 #include <vector>
 
-#include "device/api_comm_mdl.h"
 #include "device/device_modules.h"
-#include "device/sdk_device_info.h"
-#include "device/simulated_device.h"
+#include "device/endpoint/api_comm_mdl.h"
+#include "device/endpoint/sdk_device_info.h"
 #include "framework/core_manage.h"
 #include "framework/sdk_data_center.h"
 #include "message/inner_messages.h"
@@ -24,6 +23,7 @@
 #include "protocol/query_messages.h"
 #include "runtime/callback_slots.h"
 #include "runtime/intervals.h"
+#include "simulator/simulated_device.h"
 
 using namespace std::chrono_literals;
 

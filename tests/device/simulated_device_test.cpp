@@ -1,4 +1,4 @@
-#include "device/simulated_device.h"
+#include "simulator/simulated_device.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

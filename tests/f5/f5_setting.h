@@ -6,7 +6,7 @@
 #include <cstring>
 #include <string>
 
-#include "f5/josn_parser.h"
+#include "f5/f5_message.h"
 
 // The body of a request to write, without the request object.
 template <class Setting>

@@ -6,7 +6,7 @@
 #include <cstring>
 #include <string>
 
-#include "runtime/json_table.h"
+#include "runtime/json/json_table.h"
 
 namespace {
 

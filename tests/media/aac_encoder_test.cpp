@@ -1,4 +1,4 @@
-#include "media/aac_encoder.h"
+#include "media/codecs/aac_encoder.h"
 
 #include <gtest/gtest.h>
 

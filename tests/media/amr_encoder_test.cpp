@@ -1,4 +1,4 @@
-#include "media/amr_encoder.h"
+#include "media/codecs/amr_encoder.h"
 
 #include <gtest/gtest.h>
 #include <opencore-amrnb/interf_dec.h>

@@ -1,4 +1,4 @@
-#include "media/convert.h"
+#include "media/codecs/convert.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "media/g711.h"
+#include "media/codecs/g711.h"
 
 #include <gtest/gtest.h>
 

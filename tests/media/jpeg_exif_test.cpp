@@ -1,4 +1,4 @@
-#include "media/jpeg_exif.h"
+#include "media/formats/jpeg_exif.h"
 
 #include <gtest/gtest.h>
 

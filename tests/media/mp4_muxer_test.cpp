@@ -1,4 +1,4 @@
-#include "media/mp4_muxer.h"
+#include "media/formats/mp4_muxer.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -6,7 +6,7 @@
 
 #include <csignal>
 
-#include "media/mp4_index.h"
+#include "media/formats/mp4_index.h"
 #include "media/mp4_reader.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "media/formats/mp4_recorder.h"
 #include "media/mp4_reader.h"
-#include "media/mp4_recorder.h"
 
 namespace {
 

@@ -10,8 +10,8 @@
 #include <string>
 #include <vector>
 
-#include "media/media_frames.h"
 #include "runtime/byte_reader.h"
+#include "simulator/media_frames.h"
 
 namespace media_test {
 

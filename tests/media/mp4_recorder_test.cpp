@@ -1,4 +1,4 @@
-#include "media/mp4_recorder.h"
+#include "media/formats/mp4_recorder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "runtime/json_table.h"
+#include "runtime/json/json_table.h"
 
 #include <gtest/gtest.h>
 

@@ -126,7 +126,8 @@ TEST_F(Log, WritesLinesWhereTheyAreSwitchedOn) {
 TEST_F(Log, EmptiesTheFileAfterEvery20000Lines) {
     Switch(0, 1);
     WriteLog("oldest");
-    for (int i = 0; i < 20000; ++i) WriteLog("line");
+    for (int i = 0; i < 20000; ++i)
+        WriteLog("line");
     EXPECT_EQ(File().find("oldest"), std::string::npos);
     WriteLog("latest");
     EXPECT_NE(File().find("latest"), std::string::npos);

@@ -1,8 +1,8 @@
 // The connections that the device sessions use: through the NAT-traversal service, and through the P2P service.
 #include "runtime/settings.h"
+#include "transport/nat/nat_connection.h"
 #include "transport/nat_service.h"
-#include "transport/sdk_udx_client.h"
-#include "transport/sdk_wq_client.h"
+#include "transport/p2p_connection.h"
 
 namespace {
 

@@ -18,9 +18,9 @@
 
 #include "runtime/address.h"
 #include "runtime/intervals.h"
+#include "transport/nat/nat.h"
 #include "transport/socket_calls.h"
 #include "transport/test_peer.h"
-#include "transport/wq_nat.h"
 
 // How long a second of the NAT protocol lasts, until the end of the test.
 class CNatSeconds {

@@ -1,0 +1,291 @@
+#include "api/login/login_caps.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <cstring>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "api/f6/common_f6_api_server.h"
+#include "api/settings/common_f5_api_server.h"
+#include "device/requests/device_requests.h"
+#include "f6/capabilities.h"
+#include "f6/device_information.h"
+#include "runtime/address.h"
+#include "runtime/byte_reader.h"
+#include "runtime/text.h"
+
+static_assert(sizeof(DeviceInfoV30) == 7924);
+static_assert(offsetof(DeviceInfoV30, dwChanNum) == 132);
+static_assert(offsetof(DeviceInfoV30, dwDiskNum) == 144);
+static_assert(offsetof(DeviceInfoV30, dwVideoStandard) == 176);
+static_assert(offsetof(DeviceInfoV30, szProcessInfo) == 244);
+static_assert(offsetof(DeviceInfoV30, szSoftwareVersion) == 432);
+static_assert(offsetof(DeviceInfoV30, stEnable) == 2480);
+static_assert(offsetof(DeviceInfoV30, stF6Caps) == 3312);
+
+namespace {
+
+constexpr uint32_t kWaitMs = 1000;
+constexpr uint32_t kShortWaitMs = 500;
+constexpr uint32_t kLongWaitMs = 3000;
+
+template <size_t N>
+void SetIfGiven(char (&szField)[N], const char* szText) {
+    if (*szText) SafeStrCopy(szField, std::string_view(szText));
+}
+
+class CLoginCaps {
+  public:
+    CLoginCaps(int32_t nLoginID, const CDvripLoginAck& answer, CSDKDeviceInfo& device, DeviceInfoV30& info, bool bFull)
+        : m_nLoginID(nLoginID), m_answer(answer), m_device(device), m_info(info), m_bFull(bFull) {}
+
+    void Run();
+
+  private:
+    void TakeAnswer();
+    void QueryAttributes();
+    void QueryTexts();
+    void QueryDisks();
+    void QueryMediaAddresses();
+    void QueryFeatures();
+    void TakeChannelFeature(uint32_t nMask);
+    void QueryF6Caps();
+    void QueryF6Texts();
+    bool QueryF6Versions();
+    void QueryProduct(bool bVersionsKnown);
+    void TakeProductVersion(const CProductDefinition& product);
+    void Finish();
+
+    std::optional<std::string> QueryText(int32_t nType);
+    template <class Message>
+    bool CallF6(const char* szMethod, typename Message::Output& output);
+    template <size_t N>
+    void CallF6Text(const char* szMethod, char (&szField)[N]);
+
+    const int32_t m_nLoginID;
+    const CDvripLoginAck& m_answer;
+    CSDKDeviceInfo& m_device;
+    DeviceInfoV30& m_info;
+    const bool m_bFull;  // the application wants the information: asks also for what only goes there
+};
+
+void CLoginCaps::Run() {
+    TakeAnswer();
+    QueryAttributes();
+    QueryTexts();
+    if (m_bFull) QueryDisks();
+    QueryMediaAddresses();
+    QueryFeatures();
+    QueryF6Caps();
+    if (m_device.GetInfo(kInfoSpeaksF6) != 0) {
+        QueryF6Texts();
+        QueryProduct(m_bFull && QueryF6Versions());
+    }
+    Finish();
+}
+
+void CLoginCaps::TakeAnswer() {
+    m_device.SetInfo(kInfoChannelCount, m_answer.m_nChannelCount);
+    m_device.SetInfo(kInfoAnswerFlag31, m_answer.HasFlag31() ? 1 : 0);
+    m_device.SetInfo(kInfoDeviceType, m_answer.m_nDeviceType);
+    m_device.SetInfo(kInfoMediaAddresses, m_answer.m_nByte14);
+    m_device.SetInfo(kInfoAnswerByte2, m_answer.m_nByte2);
+    m_device.SetInfo(kInfoAnswerByte1, m_answer.m_nByte1);
+    m_device.SetInfo(kInfoAnswerByte20, m_answer.m_nSubLinks);
+    m_device.SetInfo(kInfoProtocolVersion, m_answer.GetVersion());
+    m_device.SetInfo(kInfoModel, m_answer.m_strModel);
+    m_device.SetInfo(kInfoSerialNumber, m_answer.m_strSerial);
+}
+
+void CLoginCaps::QueryAttributes() {
+    constexpr int32_t kAttributes = 1;
+    constexpr size_t kSize = 32;
+    std::vector<uint8_t> bytes;
+    if (QueryDevSystemInfo(m_nLoginID, kAttributes, {bytes, kSize}, kWaitMs) != kSuccess) return;
+    bytes.resize(kSize);
+    CByteReader attributes(bytes);
+    m_device.SetInfo(kInfoAlarmInputs, attributes.U8At(4));
+    m_device.SetInfo(kInfoAlarmOutputs, attributes.U8At(5));
+    m_info.dwAlarmInNum = attributes.U8At(4);
+    m_info.dwAlarmOutNum = attributes.U8At(5);
+    m_info.dwAttr3 = attributes.U8At(3);
+    m_info.dwAttr7 = attributes.U8At(7);
+    m_info.dwAttr8 = attributes.U8At(8);
+    m_info.dwAttr9 = attributes.U8At(9);
+    m_info.dwAttr10 = attributes.U8At(10);
+    std::snprintf(m_info.szBuildDate, sizeof(m_info.szBuildDate), "%d-%02d-%02d", attributes.U16At(12),
+                  attributes.U8At(14), attributes.U8At(15));
+}
+
+void CLoginCaps::QueryTexts() {
+    constexpr int32_t kSerialNumber = 7, kText37 = 37, kSoftwareVersion = 8;
+    if (const auto strSerial = QueryText(kSerialNumber)) {
+        m_device.SetInfo(kInfoSerialNumber, *strSerial);
+        SafeStrCopy(m_info.szSerialNumber, *strSerial);
+    }
+    if (const auto strText = QueryText(kText37)) {
+        m_device.SetInfo(kInfoSystemText37, *strText);
+        SafeStrCopy(m_info.szSystemText37, *strText);
+    }
+    if (const auto strVersion = QueryText(kSoftwareVersion)) m_device.SetInfo(kInfoSoftwareVersion, *strVersion);
+}
+
+std::optional<std::string> CLoginCaps::QueryText(int32_t nType) {
+    constexpr size_t kSize = 48;
+    std::string strText;
+    if (QueryDevSystemInfo(m_nLoginID, nType, {strText, kSize}, kWaitMs) != kSuccess) return std::nullopt;
+    strText.resize(strnlen(strText.data(), strText.size()));
+    return strText;
+}
+
+// The answer has a head of either length, and a record for each disk.
+void CLoginCaps::QueryDisks() {
+    constexpr int32_t kDisks = 2;
+    constexpr size_t kSize = 12576;
+    constexpr size_t kHead = 144, kLongHead = 288, kRecord = 48, kMaxDisks = 128;
+    std::vector<uint8_t> bytes;
+    if (QueryDevSystemInfo(m_nLoginID, kDisks, {bytes, kSize}, kShortWaitMs) != kSuccess) return;
+    const size_t nDisks = CByteReader(bytes).U32At(0);
+    if (nDisks > kMaxDisks) return;
+    const size_t nRecords = nDisks * kRecord;
+    if (bytes.size() == kHead + nRecords || bytes.size() == kLongHead + nRecords) {
+        m_info.dwDiskNum = static_cast<uint32_t>(nDisks);
+    }
+}
+
+// Where live views go instead of the address that was logged in to.
+void CLoginCaps::QueryMediaAddresses() {
+    constexpr int32_t kNetwork = 2;
+    constexpr size_t kSizes[] = {164, 96, 88};
+    const uint32_t nLoginType = m_device.GetTarget().nLoginType;
+    if (nLoginType != QVNET_LOGIN_MULTICAST && nLoginType != QVNET_LOGIN_UDP) return;
+    std::vector<uint8_t> bytes;
+    if (QueryDevConfig(m_nLoginID, kNetwork, 0, {bytes, kSizes[0]}, kShortWaitMs) != kSuccess) return;
+    if (std::find(std::begin(kSizes), std::end(kSizes), bytes.size()) == std::end(kSizes)) return;
+
+    // A short block hasn't all of them: these become 0.0.0.0, which live views don't use.
+    CByteReader network(bytes);
+    const auto take = [&](size_t nIndex, size_t nAddress, size_t nPort) {
+        m_device.SetMediaAddress(nIndex, {Ipv4ToText(network.U32At(nAddress)), network.U16At(nPort)});
+    };
+    if (nLoginType == QVNET_LOGIN_UDP) return take(3, 24, 72);
+    take(0, 76, 80);
+    take(1, 112, 110);
+    take(2, 120, 118);
+}
+
+void CLoginCaps::QueryFeatures() {
+    DEVICE_ENABLE_INFO& list = m_info.stEnable;
+    if (!CCommonF5ApiServer::GetInstance().Dev_Enable(m_nLoginID, &list)) {
+        list = {};
+        return;
+    }
+    for (size_t i = 0; i < std::size(list.szEn); ++i) {
+        const std::string_view strName = FieldText(list.szEn[i]);
+        const uint32_t nMask = list.dwEnMask[i];
+        const bool bOn = (nMask & 1) != 0;
+        if (strName == "JSONF6" && bOn) m_device.SetInfo(kInfoSpeaksF6, 1);
+        if (strName == "RC_DOWN" && bOn) m_device.SetInfo(kInfoReconnectDownload, 1);
+        if (strName == "NewFs") m_device.SetInfo(kInfoNewFileSystem, 1);
+        if (strName == "CHANNEL") TakeChannelFeature(nMask);
+    }
+}
+
+void CLoginCaps::TakeChannelFeature(uint32_t nMask) {
+    constexpr uint32_t kManyPlaybacks = 0x10, kFirstForm = 0x20000, kSecondForm = 0x80000;
+    const uint32_t nLoginType = m_device.GetTarget().nLoginType;
+    const bool bBySerial = nLoginType == QVNET_LOGIN_SERIAL || nLoginType == QVNET_LOGIN_SERIAL_OLD;
+    if ((nMask & kManyPlaybacks) != 0) m_device.SetInfo(kInfoManyPlaybacks, bBySerial ? 0 : 1);
+    const uint32_t nForm = (nMask & kSecondForm) != 0 ? 2 : (nMask & kFirstForm) != 0 ? 1 : 0;
+    m_device.SetInfo(kInfoChannelFeature, nForm);
+}
+
+void CLoginCaps::QueryF6Caps() {
+    F6_GLOBAL_CAPS& caps = m_info.stF6Caps;
+    const bool bF6 = m_device.GetInfo(kInfoSpeaksF6) != 0;
+    if (bF6) {
+        CF6GlobalCaps message;
+        CCommonF6ApiServer::GetInstance().CallF6Method(m_nLoginID, message, "Global.getCaps", caps, -1, kLongWaitMs);
+    }
+    caps.nSupport = bF6 ? 1 : 0;
+    m_device.SetF6Caps(std::to_array(caps.byGroup));
+}
+
+template <class Message>
+bool CLoginCaps::CallF6(const char* szMethod, typename Message::Output& output) {
+    Message message;
+    return CCommonF6ApiServer::GetInstance().CallF6Method(m_nLoginID, message, szMethod, output, -1, kWaitMs) != 0;
+}
+
+template <size_t N>
+void CLoginCaps::CallF6Text(const char* szMethod, char (&szField)[N]) {
+    CDeviceText text;
+    if (CallF6<CF6JsonMagicboxGet>(szMethod, text)) SetIfGiven(szField, text.szText);
+}
+
+void CLoginCaps::QueryF6Texts() {
+    CDeviceText type;
+    if (CallF6<CF6JsonMagicboxGet>("magicBox.getDeviceType", type) && *type.szText) {
+        m_device.SetInfo(kInfoTypeName, type.szText);
+    }
+    if (!m_bFull) return;
+    CallF6Text("magicBox.getHardwareVersion", m_info.szHardwareVersion);
+    CallF6Text("magicBox.getProcessInfo", m_info.szProcessInfo);
+}
+
+bool CLoginCaps::QueryF6Versions() {
+    CSoftwareVersion version;
+    if (!CallF6<CF6JsonMagicboxGetSoftVersion>("magicBox.getSoftwareVersion", version)) return false;
+    SafeStrCopy(m_info.szSoftwareVersion, version.szVersion);
+    SafeStrCopy(m_info.szBuildDate, version.szBuildDate);
+    SafeStrCopy(m_info.szWebVersion, version.szWebVersion);
+    return true;
+}
+
+void CLoginCaps::QueryProduct(bool bVersionsKnown) {
+    CProductDefinition product;
+    if (!CallF6<CF6JsonProductDefinition>("magicBox.getProductDefinition", product)) return;
+    if (*product.szDevice) m_device.SetInfo(kInfoModel, product.szDevice);
+    if (bVersionsKnown) {
+        if (*m_info.szWebVersion) m_device.SetInfo(kInfoWebVersion, m_info.szWebVersion);
+        m_device.SetInfo(kInfoSoftwareVersion, m_info.szSoftwareVersion);
+    } else {
+        if (*product.szWebVersion) m_device.SetInfo(kInfoWebVersion, product.szWebVersion);
+        TakeProductVersion(product);
+        SetIfGiven(m_info.szBuildDate, product.szBuildDate);
+    }
+    m_info.dwVideoStandard = static_cast<uint32_t>(product.nVideoStandard);
+    SetIfGiven(m_info.szWebBuildDate, product.szWebBuildDate);
+    SetIfGiven(m_info.szLanguage, product.szLanguage);
+}
+
+// Devices with one channel write the third number with four digits.
+void CLoginCaps::TakeProductVersion(const CProductDefinition& product) {
+    if (!*product.szTypeVersion) return;
+    char szVersion[64];
+    std::snprintf(szVersion, sizeof(szVersion), m_answer.m_nChannelCount == 1 ? "%d.%d.%04d.%d.%s" : "%d.%d.%d.%d.%s",
+                  product.nMajorVersion, product.nMinorVersion, product.nOemVersion, product.nRevision,
+                  product.szTypeVersion);
+    m_device.SetInfo(kInfoSoftwareVersion, szVersion);
+}
+
+void CLoginCaps::Finish() {
+    m_info.dwChanNum = m_answer.m_nChannelCount;
+    m_info.dwDevType = m_answer.m_nDeviceType;
+    SafeStrCopy(m_info.szDevType, m_device.GetInfo(kInfoTypeName));
+    SafeStrCopy(m_info.szModel, m_device.GetInfo(kInfoModel));
+    SafeStrCopy(m_info.szSoftwareVersion, m_device.GetInfo(kInfoSoftwareVersion));
+    SafeStrCopy(m_info.szWebVersion, m_device.GetInfo(kInfoWebVersion));
+}
+
+}  // namespace
+
+void QueryLoginCaps(int32_t nLoginID, const CDvripLoginAck& answer, CSDKDeviceInfo& device, DeviceInfoV30* pInfo) {
+    const uint32_t nLastError = CSDKDataCenterEx::GetLastError();
+    DeviceInfoV30 unwanted{};
+    CLoginCaps(nLoginID, answer, device, pInfo ? *pInfo : unwanted, pInfo != nullptr).Run();
+    CSDKDataCenterEx::SetLastError(nLastError);
+}

@@ -1,0 +1,38 @@
+// What the connection to a device knows of it.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "device/connection/reverse_device.h"
+
+// How an application logs in.
+enum ELoginKind : uint32_t {
+    kLoginOldTcp = 3,  // with frames of version 3, as kLoginOldReverse and kLoginOldSerial
+    // 0 to 2, and all that aren't named here: to an address
+    kLoginReverse = 10,  // over the connection that the device has opened
+    kLoginOldReverse = 11,
+    kLoginSerial = 12,  // to wherever the NAT-traversal service knows the device
+    kLoginOldSerial = 13,
+    kLoginP2P = 14,
+};
+
+struct CDeviceCommInfo {
+    // From the login. For the kinds from 10 on the address is the device's serial, unless the service has found its
+    // address: then the kind is 0 from there on.
+    std::string strAddress;
+    uint32_t nPort = 0;
+    uint32_t nLoginKind = 0;
+    int32_t nLoginId = 0;
+
+    // From the device's answer.
+    uint32_t nSessionId = 0;
+    uint32_t nChannelCount = 0;
+    uint32_t nVersion = 0;    // of its frames
+    bool bQuick = false;      // media connections come with the first live view; else with the login
+    bool bClaimWait = false;  // they have to wait until the device has confirmed them
+
+    // Of a device that has opened the connection itself.
+    int32_t nListenServerId = 0;
+    CRegistration registration;
+};

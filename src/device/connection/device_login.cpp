@@ -1,0 +1,322 @@
+// Logging in to a device, for the first time and again after its connection was lost.
+#include <ctime>
+#include <utility>
+
+#include "device/connection/device_comm_mdl.h"
+#include "runtime/data_center_ex.h"
+#include "runtime/log_writer.h"
+#include "runtime/md5.h"
+#include "transport/nat/nat_connection.h"
+
+using AX_OS::CRefPtr;
+
+namespace {
+
+constexpr size_t kMaxText = 255;
+
+// Frames of the older version.
+bool IsOldLogin(uint32_t nLoginKind) {
+    return nLoginKind == kLoginOldTcp || nLoginKind == kLoginOldReverse || nLoginKind == kLoginOldSerial;
+}
+
+// The digest as devices expect it: its bytes up to the first zero.
+std::string GetDigest(const std::string& strText) {
+    const auto digest = MD5Digest(strText.substr(0, kMaxText));
+    const std::string strDigest(digest.begin(), digest.end());
+    return strDigest.substr(0, strDigest.find('\0'));
+}
+
+}  // namespace
+
+void CDeviceCommMdl::LoginReq(const Request& request) {
+    const auto login = request.Cast<CDvripLogin>();
+    if (!login || !BeginLogin(login)) return;
+    {
+        std::lock_guard lock(m_infoMutex);
+        m_info.strAddress = login->m_strAddress;
+        m_info.nPort = login->m_nPort;
+        m_info.nLoginKind = login->m_nLoginKind;
+        m_info.nLoginId = login->m_nLoginId;
+    }
+    WriteLog("CDeviceCommMdl Login Req, %s:%u, bReconnect = %d", login->m_strAddress.c_str(), login->m_nPort, 0);
+    m_linkWork->UpdateEvent(kOpenMainLink, 0);
+}
+
+void CDeviceCommMdl::Reconnect(const CRefPtr<CInterPdu>&) {
+    if (!BeginLogin(nullptr)) return;
+    const auto info = GetDeviceInfo();
+    WriteLog("CDeviceCommMdl Login Req, %s:%u, bReconnect = %d", info.strAddress.c_str(), info.nPort, 1);
+    m_linkWork->UpdateEvent(kOpenMainLink, 0);
+}
+
+// Without a request it is a reconnection. False when a login is under way or done. But a device that falls silent in
+// the middle of a reconnection must not keep the next attempt away.
+bool CDeviceCommMdl::BeginLogin(const CRefPtr<CDvripLogin>& request) {
+    const auto now = Clock::now();
+    const std::chrono::milliseconds wait(CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime);
+    std::lock_guard lock(m_loginMutex);
+    if (!request && !m_login.request) return false;
+    if (m_login.eState != kLoggedOut) {
+        if (request || m_login.eState >= kOpening) return false;
+        if (now - m_login.begin < wait) return false;
+    }
+    if (request) {
+        m_login.request = request;
+        m_login.strRequester = request->GetSrcCommMdl();
+    }
+    m_login.answer = nullptr;
+    m_login.bReconnect = !request;
+    m_login.begin = now;
+    m_login.eState = kConnecting;
+    return true;
+}
+
+// --- The main link
+
+// Link work.
+void CDeviceCommMdl::OpenForLogin() {
+    std::unique_lock lock(m_loginMutex);
+    if (m_login.eState != kConnecting) return;
+    const auto request = m_login.request;
+    const bool bReconnect = m_login.bReconnect;
+    lock.unlock();
+    if (bReconnect) {
+        CloseAllConnections(false);
+        ForgetSession();
+        // One of the old links may have reported its end meanwhile.
+        lock.lock();
+        m_login.eState = kConnecting;
+        lock.unlock();
+    }
+    bool bConnecting = false;
+    if (OpenLoginLink(*request, bConnecting) < 0) {
+        FailLogin();
+    } else if (!bConnecting) {
+        BuildLoginPdu(true);
+    }
+}
+
+int32_t CDeviceCommMdl::OpenLoginLink(const CDvripLogin& request, bool& bConnecting) {
+    switch (request.m_nLoginKind) {
+        case kLoginReverse:
+        case kLoginOldReverse:
+            return GetLink(kMainLink) ? 0 : -1;
+        case kLoginSerial:
+        case kLoginOldSerial:
+            return OpenLinkBySerial(request);
+        case kLoginP2P:
+            return ConnectNetConnection(kP2PConnection, kMainLink, request.m_strAddress, request.m_nPort, true);
+        default:
+            bConnecting = true;
+            return ConnectNetConnection(kTcpConnection, kMainLink, request.m_strAddress, request.m_nPort, false);
+    }
+}
+
+// The device may be reachable where the NAT-traversal service sees it. From then on it is like any other.
+int32_t CDeviceCommMdl::OpenLinkBySerial(const CDvripLogin& request) {
+    char szAddress[256] = {};
+    uint16_t nPort = 0;
+    TPWQNat::QueryDeviceNat(request.m_strAddress.c_str(), nullptr, 0, szAddress, sizeof(szAddress), &nPort);
+    const bool bDirect = szAddress[0] != '\0' && nPort > 0 &&
+                         ConnectNetConnection(kTcpConnection, kMainLink, szAddress, nPort, true) >= 0;
+    {
+        std::lock_guard lock(m_infoMutex);
+        m_info.strAddress = bDirect ? szAddress : request.m_strAddress;
+        m_info.nPort = bDirect ? nPort : request.m_nPort;
+        m_info.nLoginKind = bDirect ? 0 : request.m_nLoginKind;
+    }
+    if (bDirect) return 0;
+    return ConnectNetConnection(kNatConnection, kMainLink, request.m_strAddress, request.m_nPort, true);
+}
+
+void CDeviceCommMdl::OnMainLinkConnect(bool bConnected) {
+    if (bConnected) return BuildLoginPdu(true);
+    if (const Link link = GetLink(kMainLink)) DropLink(kMainLink, link);
+    FailLogin();
+}
+
+// There is no connection. A reconnection is simply tried again.
+void CDeviceCommMdl::FailLogin() {
+    constexpr int32_t kNotConnected = -2;
+    std::unique_lock lock(m_loginMutex);
+    if (m_login.eState != kConnecting) return;
+    m_login.eState = kLoggedOut;
+    const Request request = m_login.bReconnect ? nullptr : m_login.request;
+    lock.unlock();
+    if (request) AnswerItself(request, kNotConnected);
+}
+
+// --- The exchange
+
+// First asks for a challenge. Then logs in, with a digest when the device has given its realm, else plainly.
+void CDeviceCommMdl::BuildLoginPdu(bool bFirst, const std::string* pRealm) {
+    constexpr size_t kFieldSize = 8;
+    constexpr uint8_t kPlainForm = 0, kChallengeForm = 2;
+    const uint32_t nLoginKind = GetDeviceInfo().nLoginKind;
+    std::unique_lock lock(m_loginMutex);
+    if (m_login.eState != (bFirst ? kConnecting : kChallenged)) return;
+    m_login.eState = bFirst ? kChallenged : kAnswering;
+    const auto request = m_login.request;
+    lock.unlock();
+
+    if (nLoginKind == kLoginP2P) {
+        // There is nobody to ask.
+        const auto answer = CDvripLoginAck::Create();
+        answer->m_nChannelCount = 1;
+        return AcceptLogin(answer);
+    }
+    const std::string& strUser = request->m_strUserName;
+    const std::string& strPassword = request->m_strPassword;
+    const auto login = CDvripLogin::Create(0, IsOldLogin(nLoginKind) ? 3 : 6);
+    login->m_nLoginCommand = request->m_nLoginCommand;
+    login->m_nReverse = nLoginKind == kLoginReverse ? 2 : 0;
+    login->m_nAuthForm = bFirst || pRealm ? kChallengeForm : kPlainForm;
+    if (bFirst) {
+        login->m_strPasswordField = "********";
+    } else if (pRealm) {
+        login->m_strLoginText = (strUser + "&&" + GetDigest(strUser + *pRealm + strPassword)).substr(0, kMaxText);
+    } else if (strUser.size() < kFieldSize && strPassword.size() < kFieldSize) {
+        login->m_strUserField = strUser;
+        login->m_strPasswordField = strPassword;
+    } else {
+        login->m_strLoginText = (strUser + "&&" + strPassword).substr(0, kMaxText);
+    }
+    SendToConnection(login, kPlain);
+}
+
+void CDeviceCommMdl::LoginPop(const Answer& frame) {
+    const auto answer = frame.Cast<CDvripLoginAck>();
+    std::unique_lock lock(m_loginMutex);
+    const ELogin eState = m_login.eState;
+    lock.unlock();
+    if (!answer || (eState != kChallenged && eState != kAnswering)) return;
+    if (answer->m_nResult == 0) {
+        AcceptLogin(answer);
+    } else if (eState == kAnswering || !AnswerChallenge(*answer)) {
+        EndLogin(answer);
+    }
+}
+
+// False when the login ends here.
+bool CDeviceCommMdl::AnswerChallenge(const CDvripLoginAck& answer) {
+    constexpr uint8_t kChallenge = 0x7F;
+    if (answer.m_nReason != kChallenge) {
+        BuildLoginPdu(false);
+        return true;
+    }
+    std::string strAuthKind, strRealm;
+    if (!ParseLoginExtra(answer.ReadExtText(0, answer.GetExtBuffer().size()), strAuthKind, strRealm)) return false;
+    if (strAuthKind.starts_with("HttpDigest") || strAuthKind.starts_with("Basic")) return false;
+    // What is none of these is left to the caller's time-out.
+    if (strAuthKind.starts_with("Default")) BuildLoginPdu(false, &strRealm);
+    return true;
+}
+
+// "first&&name=realm&&name=kind": the first part and the names mean nothing.
+bool CDeviceCommMdl::ParseLoginExtra(std::string_view strText, std::string& strAuthKind, std::string& strRealm) {
+    constexpr size_t kMaxValue = 127;
+    const auto skip = [&strText](std::string_view strMark) {
+        const size_t nMark = strText.find(strMark);
+        if (nMark == std::string_view::npos) return false;
+        strText.remove_prefix(nMark + strMark.size());
+        return true;
+    };
+    if (!skip("&&") || !skip("=")) return false;
+    strRealm = strText.substr(0, std::min(strText.find("&&"), kMaxValue));
+    if (!skip("&&") || !skip("=")) return false;
+    strAuthKind = strText.substr(0, kMaxValue);
+    return true;
+}
+
+// --- After the exchange
+
+void CDeviceCommMdl::AcceptLogin(const CRefPtr<CDvripLoginAck>& answer) {
+    constexpr uint8_t kClaimWait = 8;
+    const bool bAnalytics = answer->m_nDeviceType >= 141 && answer->m_nDeviceType <= 159;
+    {
+        std::lock_guard lock(m_infoMutex);
+        m_info.nVersion = answer->GetVersion();
+        m_info.nSessionId = answer->m_nSessionId;
+        m_info.nChannelCount = answer->m_nChannelCount;
+        m_info.bQuick = answer->m_nSubLinks != 0 && !bAnalytics;
+        m_info.bClaimWait = answer->m_nReason == kClaimWait;
+    }
+    {
+        std::lock_guard lock(m_loginMutex);
+        if (m_login.eState != kChallenged && m_login.eState != kAnswering) return;
+        m_login.eState = kOpening;
+        m_login.answer = answer;
+    }
+    m_linkWork->UpdateEvent(kOpenSubLinks, 0);
+}
+
+// Link work.
+void CDeviceCommMdl::FinishLogin() {
+    std::unique_lock lock(m_loginMutex);
+    const bool bLost = m_login.eState != kOpening;  // the device is gone again
+    const auto answer = std::exchange(m_login.answer, nullptr);
+    lock.unlock();
+    if (!answer) return;
+    if (bLost || !OpenSubLinks()) RefuseSubLinks(*answer);
+    EndLogin(answer);
+}
+
+bool CDeviceCommMdl::OpenSubLinks() {
+    constexpr uint32_t kNewVersion = 6;
+    const auto info = GetDeviceInfo();
+    if (info.nListenServerId > 0) {
+        HandleReverseClient();
+        return info.bQuick || !GetLink(kMainLink).IsNull();
+    }
+    if (info.nLoginKind == kLoginP2P) return true;
+    const bool bOldKind = info.nLoginKind == kLoginOldTcp || info.nLoginKind == kLoginOldSerial;
+    if (bOldKind && info.nVersion == kNewVersion) return true;
+    if (bOldKind) {
+        std::lock_guard lock(m_infoMutex);
+        m_info.nLoginKind = info.nLoginKind == kLoginOldTcp ? 0u : kLoginSerial;
+    }
+    return StartSubConnections() >= 0;
+}
+
+void CDeviceCommMdl::RefuseSubLinks(CDvripLoginAck& answer) {
+    answer.m_nResult = 1;
+    answer.m_nReason = 8;
+}
+
+// Tells whoever waits for the login how it has ended.
+void CDeviceCommMdl::EndLogin(const CRefPtr<CDvripLoginAck>& answer) {
+    std::unique_lock lock(m_loginMutex);
+    const bool bLost = m_login.eState <= kConnecting;  // a link, while the others were being opened
+    if (bLost) RefuseSubLinks(*answer);
+    const bool bAccepted = answer->m_nResult == 0;
+    if (!bLost) m_login.eState = bAccepted ? kLoggedIn : kLoggedOut;
+    m_login.bReported |= bAccepted;
+    const bool bReconnect = m_login.bReconnect;
+    const auto request = m_login.request;
+    lock.unlock();
+
+    const auto info = GetDeviceInfo();
+    const bool bQuick = info.bQuick || info.nSessionId == 0;  // also of a device that has never taken a login
+    if (!bReconnect) {
+        PostPdu(answer, request);
+        WriteLog("CDeviceCommMdl Login Pop, %s:%u, loginResult = %d, bQuick = %d, birthtime = %lld, now = %lld.",
+                 info.strAddress.c_str(), info.nPort, answer->m_nResult, bQuick,
+                 static_cast<long long>(request->GetBirthTime()), static_cast<long long>(std::time(nullptr)));
+    } else if (bAccepted) {
+        const auto message = AX_OS::MakeRef<CInterDeviceConnect>();
+        message->m_event.strAddress = info.strAddress;
+        message->m_event.nPort = info.nPort;
+        message->m_event.nLoginId = info.nLoginId;
+        PostPdu(message);
+    }
+}
+
+int32_t CDeviceCommMdl::OnLinkWork(uint32_t nEvent) {
+    constexpr int32_t kWhenAsked = -1;
+    if (nEvent == kOpenMainLink) {
+        OpenForLogin();
+    } else {
+        FinishLogin();
+    }
+    return kWhenAsked;
+}

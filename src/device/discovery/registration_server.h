@@ -1,0 +1,64 @@
+// A listening server for devices that open their connections themselves and say who they are.
+//
+//   const CRefPtr<CSDKTcpServer> server(new CSDKTcpServer);
+//   const int32_t nId = dataCenter.AddListenServer(server);
+//   server->SetServiceCallback(nId, callback, pUser);
+//   if (server->StartListen(szAddress, nPort) <= 0) dataCenter.DelListenServer(nId);
+//
+// A device's first connection is its main link. It gets a module of its own, which takes the connection over; a login
+// by the device's serial finds it there. Further links of the device go to the same module. Whoever comes with a serial
+// that is taken is kept waiting and may register again.
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <deque>
+#include <mutex>
+
+#include "device/connection/reverse_device.h"
+#include "framework/session_interfaces.h"
+#include "protocol/query_messages.h"
+#include "runtime/worker.h"
+#include "transport/tcp_server.h"
+
+class CSDKTcpServer final : public TPTCPServer, public IListenServer, public ISDKTPListener, private ITPListener {
+  public:
+    CSDKTcpServer();
+    ~CSDKTcpServer() override { StopServer(); }
+
+    // Once, before it listens.
+    void SetServiceCallback(int32_t nServerId, ServiceCallBack callback, void* pUser);
+    CCallbackPair<ServiceCallBack> GetServiceCallback() const override { return m_callback; }
+
+    // Above 0 when it listens. No address means any.
+    int32_t StartListen(const char* szAddress, uint16_t nPort);
+    // Closes all its connections, those of registered devices, too.
+    void StopServer() override;
+
+  private:
+    using Clock = std::chrono::steady_clock;
+
+    // Of the listening socket.
+    AX_OS::CRefPtr<TPPortContext> CreateClient(int32_t nConnId, CSocketHandle socket, const CNetAddress& peer) override;
+    int32_t onData(uint32_t, int32_t, std::span<const uint8_t>, const CNetAddress&) override { return 0; }
+    int32_t onClose(uint32_t nEngineId, int32_t nConnId) override;
+
+    // Of the connections that no device module has taken over yet.
+    void OnNetPacket(CoreFrame::CPduRef pdu, ISDKConnection* pConnection, uint32_t nClientId) override;
+    void DealWithRegister(const CDevSystemInfoAck& message, const AX_OS::CRefPtr<CSDKTcpClient>& link);
+    void AddDevice(const CRegistration& registration, const AX_OS::CRefPtr<CSDKTcpClient>& link);
+    void AddSubLink(const CRegistration& registration, const AX_OS::CRefPtr<CSDKTcpClient>& link, uint8_t nLinkType,
+                    uint16_t nChannel);
+
+    void RefuseDevice(const std::string& strSerial, const AX_OS::CRefPtr<CSDKTcpClient>& link);
+    size_t CountRepeat(Clock::time_point accepted);
+
+    int32_t m_nServerId = 0;
+    int32_t m_nPort = 0;
+    CCallbackPair<ServiceCallBack> m_callback;
+    CWorker m_housekeeper;
+    std::atomic<bool> m_bListening{false};
+
+    std::mutex m_mutex;
+    std::deque<Clock::time_point> m_repeats;  // when the refused main links of the last minutes were accepted
+};

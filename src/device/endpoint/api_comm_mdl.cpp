@@ -1,0 +1,70 @@
+#include "device/endpoint/api_comm_mdl.h"
+
+#include "device/requests/control_requests.h"
+#include "framework/sdk_data_center.h"
+#include "protocol/control_messages.h"
+#include "runtime/callback_threads.h"
+
+using AX_OS::CRefPtr;
+using CoreFrame::CPduRef;
+
+CRefPtr<CApiCommMdl> CApiCommMdl::Find(int32_t nLoginID) {
+    return CSDKDataCenter::GetInstance().GetApiCommMdl(nLoginID).Cast<CApiCommMdl>();
+}
+
+CPduRef CApiCommMdl::Request(const CPduRef& request) {
+    if (!Address(*request)) return nullptr;
+    if (request->GetTimeout() == 0) {
+        request->SetTimeout(static_cast<int32_t>(CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime));
+    }
+    return SendPduSync(request);
+}
+
+void CApiCommMdl::Post(const CPduRef& request) {
+    if (Address(*request)) PostPdu(request);
+}
+
+// Names the device's connection as the destination. False when nothing can be sent.
+bool CApiCommMdl::Address(CoreFrame::CInnerProtocolStack& request) const {
+    if (request.GetPduKind() != 1) return false;
+    // These open the connection.
+    if (dynamic_cast<CDvripLogin*>(&request) || dynamic_cast<CDDNSRequest*>(&request)) return true;
+    std::string strDevice = CSDKDataCenter::GetInstance().GetDeviceCommTag(m_nLoginID);
+    if (strDevice.empty()) return false;
+    request.AddDstCommMdl(std::move(strDevice));
+    return true;
+}
+
+LoginParam CApiCommMdl::GetLoginParam() const {
+    std::lock_guard lock(m_paramMutex);
+    return m_param;
+}
+
+std::optional<uint32_t> CApiCommMdl::GetAlarmSubscription() const {
+    std::lock_guard lock(m_paramMutex);
+    return m_param.bAlarmSubscribed ? std::optional(m_param.nAnalyticsAlarms) : std::nullopt;
+}
+
+uint32_t CApiCommMdl::AlarmEventRequest(std::span<const uint8_t, 16> request) {
+    return ::AlarmEventRequest(m_nLoginID, request);
+}
+
+// --- What the device says unasked
+
+void CApiCommMdl::DealPdu(const CPduRef& pdu) {
+    for (const auto& pListener : m_listeners) {
+        if (pListener->OnMessage(pdu)) return;
+    }
+}
+
+void CApiCommMdl::Stop() {
+    m_bStopped = true;
+    for (const auto& pListener : m_listeners)
+        pListener->Stop();
+}
+
+void CApiCommMdl::Tell(std::function<void()> event) {
+    CCallbackThreads::Events().Post(m_nLoginID, [self = CRefPtr(this), event = std::move(event)] {
+        if (!self->m_bStopped) event();
+    });
+}

@@ -1,0 +1,34 @@
+// Moving cameras. A continuous move is repeated until it is stopped: devices end one that they hear no more of.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <mutex>
+
+#include "device/features/device_feature.h"
+#include "protocol/control_messages.h"
+
+class CPtzMoves final : public CDeviceFeature {
+  public:
+    explicit CPtzMoves(IDeviceConnection& connection);
+
+    bool Start() override { return m_work->Begin(1); }
+    void Stop() override { m_work->End(); }
+    bool OnRequest(const Request& request) override;
+    void OnSessionDropped() override;
+
+  private:
+    using Move = AX_OS::CRefPtr<CDevPTZControl>;
+
+    void OnPTZControlReq(const Move& move);
+    void Set(const Move& move);     // in place of the channel's earlier one
+    bool Remove(uint8_t nChannel);  // false when it didn't move
+    int32_t Repeat(EEventKind eKind);
+
+    const AX_OS::CRefPtr<CDeviceWork> m_work;
+
+    // Held while moves are repeated, which neither waits nor calls anybody back: a repetition that came behind the stop
+    // would set its camera moving again, for good.
+    std::mutex m_mutex;
+    std::map<uint8_t, Move> m_moves;  // by channel
+};

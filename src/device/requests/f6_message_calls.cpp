@@ -1,0 +1,29 @@
+#include "device/requests/f6_message_calls.h"
+
+#include <algorithm>
+
+#include "device/requests/f6_calls.h"
+
+uint32_t CallF6(int32_t nLoginID, CF6JsonParser& message, std::string_view strMethod, std::span<uint8_t> output,
+                size_t& nLength, int32_t nChannel, uint32_t nWaitMs) {
+    nLength = 0;
+    std::ranges::fill(output, uint8_t{0});
+    std::string strReply;
+    const uint32_t nResult = CallF6ForText(nLoginID, message, strMethod, strReply, nullptr, nChannel, nWaitMs);
+    if (nResult != kSuccess || message.ParseJson(strReply, output, nLength)) return nResult;
+    std::ranges::fill(output, uint8_t{0});
+    return QVNET_ERROR_WRONG_ANSWER;
+}
+
+uint32_t CallF6(int32_t nLoginID, CF6JsonParser& message, std::string_view strMethod, int32_t nChannel,
+                uint32_t nWaitMs) {
+    std::string strReply;
+    return CallF6ForText(nLoginID, message, strMethod, strReply, nullptr, nChannel, nWaitMs);
+}
+
+uint32_t CallF6ForText(int32_t nLoginID, CF6JsonParser& message, std::string_view strMethod, std::string& strReply,
+                       CAnswerBuffer tail, int32_t nChannel, uint32_t nWaitMs) {
+    std::string strRequest;
+    if (!message.BuildJson(strRequest, strMethod, nChannel)) return QVNET_ERROR_PARAMETER;
+    return F6MethodCall(nLoginID, strRequest, strReply, message.m_nResult, nWaitMs, tail);
+}

@@ -1,0 +1,37 @@
+// Calls of F6 methods: the message writes the request and reads the answer. None sets the last error.
+//
+//     CF6JsonGeneral message;
+//     GENERAL_CFG config;
+//     CallF6(nLoginID, message, "configManager.getConfig", config, nChannel, nWaitMs);
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "device/requests/answer_buffer.h"
+#include "f6/f6_message.h"
+
+// Fills the output, which is cleared first, and tells its length. Returns 0 or the reason of the failure:
+// QVNET_ERROR_WRONG_ANSWER when the message can't read what the device has answered. The device's own result stands in
+// the message in any case.
+uint32_t CallF6(int32_t nLoginID, CF6JsonParser& message, std::string_view strMethod, std::span<uint8_t> output,
+                size_t& nLength, int32_t nChannel, uint32_t nWaitMs);
+
+template <class Message>
+uint32_t CallF6(int32_t nLoginID, Message& message, std::string_view strMethod, typename Message::Output& output,
+                int32_t nChannel, uint32_t nWaitMs) {
+    size_t nLength = 0;
+    return CallF6(nLoginID, message, strMethod, {reinterpret_cast<uint8_t*>(&output), sizeof(output)}, nLength,
+                  nChannel, nWaitMs);
+}
+
+// For methods of which only the result matters.
+uint32_t CallF6(int32_t nLoginID, CF6JsonParser& message, std::string_view strMethod, int32_t nChannel,
+                uint32_t nWaitMs);
+
+// Gets the answer as a text, which the message has yet to read. The tail takes the binary data behind it.
+uint32_t CallF6ForText(int32_t nLoginID, CF6JsonParser& message, std::string_view strMethod, std::string& strReply,
+                       CAnswerBuffer tail, int32_t nChannel, uint32_t nWaitMs);

@@ -1,0 +1,114 @@
+#include "f6/f6_message.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+// Fills records from the elements of a list, or from a value that stands for its only one. What can't be read is passed
+// over. Returns the number of records.
+size_t ReadRecords(CJsonView list, std::span<uint8_t> out, size_t nRecord, CJsonRows rows) {
+    const size_t nElements = list.IsArray() ? list.GetSize() : 1;
+    const size_t nRoom = out.size() / nRecord;
+    size_t nRead = 0;
+    for (size_t i = 0; i < nElements && nRead < nRoom; ++i) {
+        uint8_t* const pRecord = out.data() + nRead * nRecord;
+        if (ReadRows(list.IsArray() ? list[i] : list, pRecord, rows, JsonReading::kStrict)) {
+            ++nRead;
+        } else {
+            std::memset(pRecord, 0, nRecord);
+        }
+    }
+    return nRead;
+}
+
+std::string NameForChannel(std::string strName, int32_t nChannel) {
+    const size_t nPlace = strName.find("%d");
+    if (nPlace != std::string::npos) strName.replace(nPlace, 2, std::to_string(nChannel));
+    return strName;
+}
+
+}  // namespace
+
+// --- CF6JsonParser
+
+bool CF6JsonParser::ParseJson(std::string_view, std::span<uint8_t>, size_t& nOutLength) {
+    nOutLength = 0;
+    return false;
+}
+
+void CF6JsonParser::BuildF6Request(CJson& request, std::string& strText, std::string_view strMethod, int32_t nChannel) {
+    request["method"] = strMethod;
+    if (nChannel > -1) request["channel"] = nChannel;
+    strText = request.ToText();
+}
+
+// --- CF6TableMessage
+
+bool CF6TableMessage::Build(const void* pInput, std::string& strText, std::string_view strMethod,
+                            int32_t nChannel) const {
+    if (strMethod.empty() || (!pInput && !m_form.bInputOptional)) return false;
+    CJson request;
+    if (pInput && !WriteRows(request.Root(), pInput, m_form.request)) return false;
+    BuildF6Request(request, strText, strMethod, m_form.bSendsChannel ? nChannel : -1);
+    return true;
+}
+
+bool CF6TableMessage::ParseJson(std::string_view strReply, std::span<uint8_t> out, size_t& nOutLength) {
+    nOutLength = 0;
+    if (m_form.nOutput == 0 || (!m_form.szRecords && out.size() != m_form.nOutput)) return false;
+    std::ranges::fill(out, uint8_t{0});
+    CJson reply;
+    if (!reply.Parse(strReply)) return false;
+    if (m_form.szRecords) {
+        const CJsonView list = FindMember(reply.View(), m_form.szRecords);
+        if (list.IsArray()) nOutLength = m_form.nOutput * ReadRecords(list, out, m_form.nOutput, m_form.reply);
+        return true;
+    }
+    if (!ReadRows(reply.View(), out.data(), m_form.reply, JsonReading::kStrict)) return false;
+    nOutLength = out.size();
+    return true;
+}
+
+// --- CF6ConfigTable
+
+bool CF6ConfigTable::WriteTable(CJsonRef params, const void* pInput, size_t nInputs) const {
+    if (!pInput) return false;
+    if (!m_form.bRecords) return WriteRows(params, pInput, m_form.rows);
+    if (m_form.bWritesOne) return WriteRows(params["table"], pInput, m_form.rows);
+    for (size_t i = 0; i < nInputs; ++i) {
+        const uint8_t* const pRecord = static_cast<const uint8_t*>(pInput) + i * m_form.nStructure;
+        if (!WriteRows(params["table"].Append(), pRecord, m_form.rows)) return false;
+    }
+    return true;
+}
+
+bool CF6ConfigTable::Build(const void* pInput, size_t nInputs, std::string& strText, std::string_view strMethod,
+                           int32_t nChannel) const {
+    const bool bWrites = strMethod == "configManager.setConfig";
+    if (!bWrites && strMethod != "configManager.getConfig") return false;
+    CJson request;
+    const CJsonRef params = request["params"];
+    params["name"] = NameForChannel(m_form.szName, nChannel);
+    if (m_form.szChannelKey && nChannel > -1) params[m_form.szChannelKey] = nChannel;
+    if (bWrites && !WriteTable(params, pInput, nInputs)) return false;
+    BuildF6Request(request, strText, strMethod, m_form.bSendsChannel ? nChannel : -1);
+    return true;
+}
+
+bool CF6ConfigTable::ParseJson(std::string_view strReply, std::span<uint8_t> out, size_t& nOutLength) {
+    nOutLength = 0;
+    if (out.empty() || (!m_form.bRecords && out.size() != m_form.nStructure)) return false;
+    std::ranges::fill(out, uint8_t{0});
+    CJson reply;
+    if (!reply.Parse(strReply)) return false;
+    const CJsonView params = reply.View()["params"];
+    if (!params.IsObject()) return false;
+    if (!m_form.bRecords) {
+        if (!ReadRows(params, out.data(), m_form.rows, JsonReading::kStrict)) return false;
+        nOutLength = out.size();
+    } else if (const CJsonView table = params["table"]; table.IsArray() || table.IsObject()) {
+        nOutLength = m_form.nStructure * ReadRecords(table, out, m_form.nStructure, m_form.rows);
+    }
+    return true;
+}

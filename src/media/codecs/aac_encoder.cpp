@@ -1,0 +1,202 @@
+#include "media/codecs/aac_encoder.h"
+
+#include <faac.h>
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "media/codecs/g711.h"
+#include "platform/speech_decoder.h"
+#include "runtime/diagnostics.h"
+
+namespace {
+
+constexpr size_t kSpeechHeader = 4;
+constexpr size_t kMaxSpeechSamples = 4096;  // of one speech frame
+// The encoder looks three frames ahead, and gives its first frame out with the fourth.
+constexpr int32_t kFirstFrameCalls = 4;
+// What an ADTS header can name, and what is sure to fit in the encoder's output.
+constexpr uint32_t kMaxChannels = 8;
+constexpr uint32_t kMinRate = 7350;  // of AAC
+
+struct SpeechCodec {
+    int32_t nType;
+    size_t nFrameSize;
+};
+// From AACDecoderKind::Speech80 on.
+constexpr SpeechCodec kSpeechCodecs[] = {{36, 80}, {37, 120}, {38, 160}, {39, 200},
+                                         {4, 80},  {5, 120},  {6, 160},  {7, 200}};
+
+bool IsSpeech(AACDecoderKind kind) {
+    return kind >= AACDecoderKind::Speech80 && kind <= AACDecoderKind::SpeechB200;
+}
+
+}  // namespace
+
+struct AACEncContext {
+    faacEncHandle hEncoder = nullptr;
+    AACDecoderKind kind{};
+    uint32_t nChannels = 0;
+    uint32_t nInputSamples = 0;  // that make one AAC frame
+    uint32_t nRepeat = 1;        // how often each is given to the encoder: twice at a rate too low for AAC
+    size_t nInputCapacity = 0;
+    std::vector<uint8_t> input;  // device audio since the last encode
+    std::vector<int16_t> pcm;    // decoded, waiting for a full frame
+    std::vector<uint8_t> aac;
+    bool bStarted = false;
+
+    const SpeechDecoder* pDecoder = nullptr;
+    SpeechDecoderState decoderState{};
+    std::vector<uint8_t> speechFrame;  // header and one frame
+    size_t nSpeechFill = 0;            // what has come of that frame, header included
+
+    ~AACEncContext() {
+        if (hEncoder) faacEncClose(hEncoder);
+    }
+
+    bool OpenEncoder(uint32_t nSampleRate);
+    bool OpenSpeechDecoder();
+    void DecodeInput();
+    void DecodeSpeech();
+    uint32_t EncodeFrame();
+};
+
+bool AACEncContext::OpenEncoder(uint32_t nSampleRate) {
+    unsigned long nSamples = 0;  // the encoder's types
+    unsigned long nMaxOutputBytes = 0;
+    nRepeat = nSampleRate < kMinRate ? 2 : 1;
+    hEncoder = faacEncOpen(nSampleRate * nRepeat, nChannels, &nSamples, &nMaxOutputBytes);
+    if (!hEncoder) return false;
+    DebugLine("nInputSamples = %lu, nMaxOutputBytes = %lu\n", nSamples, nMaxOutputBytes);
+
+    faacEncConfigurationPtr pConfig = faacEncGetCurrentConfiguration(hEncoder);
+    pConfig->aacObjectType = LOW;
+    pConfig->allowMidside = 1;
+    pConfig->outputFormat = ADTS_STREAM;
+    pConfig->inputFormat = FAAC_INPUT_16BIT;
+    if (!faacEncSetConfiguration(hEncoder, pConfig)) return false;
+
+    nInputSamples = static_cast<uint32_t>(nSamples) / nRepeat;
+    nInputCapacity = size_t{4} * nInputSamples;
+    input.reserve(nInputCapacity);
+    aac.resize(nMaxOutputBytes);
+    return true;
+}
+
+bool AACEncContext::OpenSpeechDecoder() {
+    pDecoder = GetSpeechDecoder();
+    const SpeechCodec& codec = kSpeechCodecs[static_cast<size_t>(kind) - static_cast<size_t>(AACDecoderKind::Speech80)];
+    if (!pDecoder || !pDecoder->HI_VOICE_DecReset(decoderState, codec.nType)) return false;
+    speechFrame.resize(kSpeechHeader + codec.nFrameSize);
+    speechFrame[1] = 1;
+    speechFrame[2] = static_cast<uint8_t>(codec.nFrameSize / 2);
+    nSpeechFill = kSpeechHeader;
+    return true;
+}
+
+void AACEncContext::DecodeInput() {
+    if (IsSpeech(kind)) {
+        DecodeSpeech();
+    } else if (kind == AACDecoderKind::G711ALaw) {
+        std::transform(input.begin(), input.end(), std::back_inserter(pcm), g711_alaw_to_pcm16);
+    } else if (kind == AACDecoderKind::G711MuLaw) {
+        std::transform(input.begin(), input.end(), std::back_inserter(pcm),
+                       [](uint8_t nCode) { return g711_alaw_to_pcm16(g711_ulaw_to_alaw(nCode)); });
+    } else if (kind == AACDecoderKind::Pcm16) {
+        const size_t nFill = pcm.size();
+        const size_t nSamples = input.size() / 2;
+        pcm.resize(nFill + nSamples);
+        std::memcpy(pcm.data() + nFill, input.data(), 2 * nSamples);
+        input.erase(input.begin(), input.begin() + static_cast<ptrdiff_t>(2 * nSamples));
+        return;  // half a sample waits for the rest
+    }
+    input.clear();
+}
+
+// A frame may come in pieces: what is there of it waits behind its header for the rest.
+void AACEncContext::DecodeSpeech() {
+    std::span<const uint8_t> data(input);
+    while (!data.empty()) {
+        const size_t nPiece = std::min(data.size(), speechFrame.size() - nSpeechFill);
+        std::copy_n(data.begin(), nPiece, speechFrame.begin() + static_cast<ptrdiff_t>(nSpeechFill));
+        nSpeechFill += nPiece;
+        data = data.subspan(nPiece);
+        if (nSpeechFill < speechFrame.size()) return;
+
+        nSpeechFill = kSpeechHeader;
+        const size_t nFill = pcm.size();
+        pcm.resize(nFill + kMaxSpeechSamples);
+        const size_t nSamples =
+            pDecoder->HI_VOICE_DecodeFrame(decoderState, speechFrame, std::span(pcm).subspan(nFill));
+        pcm.resize(nFill + std::min(nSamples, kMaxSpeechSamples));
+    }
+}
+
+uint32_t AACEncContext::EncodeFrame() {
+    std::vector<int16_t> frame;
+    frame.reserve(size_t{nInputSamples} * nRepeat);
+    for (size_t nAt = 0; nAt < nInputSamples; nAt += nChannels) {
+        const int16_t* const pSample = pcm.data() + nAt;  // of all channels
+        for (uint32_t i = 0; i < nRepeat; ++i)
+            frame.insert(frame.end(), pSample, pSample + nChannels);
+    }
+    int32_t nSize = 0;
+    for (int32_t i = bStarted ? 1 : kFirstFrameCalls; i > 0; --i) {
+        // The parameter's type is that of the widest samples; the configuration says that these have 16 bits.
+        nSize = faacEncEncode(hEncoder, reinterpret_cast<int32_t*>(frame.data()), static_cast<uint32_t>(frame.size()),
+                              aac.data(), static_cast<uint32_t>(aac.size()));
+    }
+    bStarted = true;
+    pcm.erase(pcm.begin(), pcm.begin() + nInputSamples);
+    return static_cast<uint32_t>(std::max(nSize, 0));
+}
+
+void AACEncCloser::operator()(AACEncContext* pContext) const {
+    delete pContext;
+}
+
+int32_t AAC_EncOpen(AACEncContextPtr& pContext, uint32_t nSampleRate, uint32_t nSampleSize, uint32_t nChannels,
+                    AACDecoderKind kind) {
+    pContext.reset();
+    if (nSampleRate == 0 || nSampleSize != 16 || nChannels == 0 || nChannels > kMaxChannels) return -1;
+    AACEncContextPtr pNew(new AACEncContext);
+    pNew->kind = kind;
+    pNew->nChannels = nChannels;
+    if (!pNew->OpenEncoder(nSampleRate)) return -1;
+    if (IsSpeech(kind) && !pNew->OpenSpeechDecoder()) return -1;
+    pContext = std::move(pNew);
+    return static_cast<int32_t>(pContext->nInputSamples);
+}
+
+void AAC_EncClose(AACEncContextPtr& pContext) {
+    pContext.reset();
+}
+
+int32_t AAC_EncAppend(AACEncContext* pContext, const uint8_t* pData, size_t nLength) {
+    if (!pContext) {
+        DebugLine("pHandle Invalid !\n");
+        return -1;
+    }
+    if (nLength > pContext->nInputCapacity - pContext->input.size()) {
+        DebugLine("pAACEncContext->buffer_ptr > pAACEncContext->buffer_end !\n");
+        return -1;
+    }
+    pContext->input.insert(pContext->input.end(), pData, pData + nLength);
+    return 0;
+}
+
+const uint8_t* AAC_EncEncode(AACEncContext* pContext, uint32_t* pnOutLength) {
+    if (!pContext) {
+        DebugLine("pHandle Invalid !\n");
+        return nullptr;
+    }
+    // New input waits while frames do: so a caller who doesn't take them all fills the input, not the memory.
+    if (pContext->pcm.size() < pContext->nInputSamples) pContext->DecodeInput();
+    if (pContext->pcm.size() < pContext->nInputSamples) return nullptr;
+    *pnOutLength = pContext->EncodeFrame();
+    return pContext->aac.data();
+}

@@ -1,0 +1,273 @@
+#include "media/formats/mp4_muxer.h"
+
+#include <algorithm>
+#include <cinttypes>
+#include <cstring>
+#include <optional>
+#include <span>
+#include <utility>
+
+#include "media/formats/mp4_index.h"
+#include "runtime/byte_reader.h"
+#include "runtime/diagnostics.h"
+
+namespace {
+
+using Bytes = std::span<const uint8_t>;
+
+constexpr size_t kFreeBoxAt = 32;   // an empty box that gives way when the media needs a 64-bit length
+constexpr size_t kMediaBoxAt = 40;  // the header of the box that holds all media
+constexpr size_t kPendingLimit = 256 * 1024;
+constexpr size_t kMaxParameterSet = UINT16_MAX;
+constexpr size_t kSoundPiece = 1024;  // the encoder takes no more than 4096 bytes at a time
+constexpr size_t kAdtsHeader = 7;
+
+uint64_t GetPosition(const mp4muxer_t& muxer) {
+    return muxer.nWritten + muxer.pending.GetSize();
+}
+
+int32_t Flush(mp4muxer_t& muxer) {
+    const std::vector<uint8_t>& data = muxer.pending.GetData();
+    if (!muxer.bFailed && std::fwrite(data.data(), 1, data.size(), muxer.pFile.get()) == data.size()) {
+        muxer.nWritten += data.size();
+    } else {
+        muxer.bFailed = true;
+    }
+    muxer.pending.Clear();
+    return muxer.bFailed ? -1 : 0;
+}
+
+// Ends a sample that has been appended to the pending bytes from nOffset on.
+int32_t AddSample(mp4muxer_t& muxer, mp4track_t& track, uint64_t nOffset, bool bSync) {
+    const uint64_t nSize = GetPosition(muxer) - nOffset;
+    if (nSize > 0) track.samples.push_back({nOffset, static_cast<uint32_t>(nSize), bSync});
+    if (muxer.bFailed || muxer.pending.GetSize() >= kPendingLimit) return Flush(muxer);
+    return 0;
+}
+
+struct StartCode {
+    size_t nBegin;  // the first of its zero bytes
+    size_t nEnd;
+};
+
+// The next start code: two zero bytes or more, then a byte of 1.
+StartCode MP4_FindStartCode(Bytes data, size_t nFrom) {
+    for (size_t nOne = nFrom + 2; nOne < data.size(); ++nOne) {
+        const void* pOne = std::memchr(data.data() + nOne, 1, data.size() - nOne);
+        if (!pOne) break;
+        nOne = static_cast<size_t>(static_cast<const uint8_t*>(pOne) - data.data());
+        if (data[nOne - 1] != 0 || data[nOne - 2] != 0) continue;
+        size_t nBegin = nOne - 2;
+        while (nBegin > nFrom && data[nBegin - 1] == 0)
+            --nBegin;
+        return {nBegin, nOne + 1};
+    }
+    return {data.size(), data.size()};
+}
+
+void KeepParameterSet(std::vector<uint8_t>& set, Bytes nalu) {
+    if (set.empty() && nalu.size() <= kMaxParameterSet) set.assign(nalu.begin(), nalu.end());
+}
+
+void AppendSlice(mp4muxer_t& muxer, Bytes nalu) {
+    muxer.pending.U32BE(static_cast<uint32_t>(nalu.size()));
+    muxer.pending.Bytes(nalu);
+}
+
+// Keep the parameter sets and append the slices. True for a slice of a picture where players may start.
+bool MP4_WriteH264Nalu(mp4muxer_t& muxer, Bytes nalu) {
+    const int nType = nalu[0] & 31;
+    if (nType == 1 || nType == 5) AppendSlice(muxer, nalu);
+    if (nType == 7) KeepParameterSet(muxer.video.SPS, nalu);
+    if (nType == 8) KeepParameterSet(muxer.video.PPS, nalu);
+    return nType == 5;
+}
+
+bool MP4_WriteH265Nalu(mp4muxer_t& muxer, Bytes nalu) {
+    const int nType = (nalu[0] >> 1) & 63;
+    const bool bSync = nType >= 16 && nType <= 21;
+    if (nType <= 9 || bSync) AppendSlice(muxer, nalu);
+    if (nType == 32) KeepParameterSet(muxer.video.VPS, nalu);
+    if (nType == 33) KeepParameterSet(muxer.video.SPS, nalu);
+    if (nType == 34) KeepParameterSet(muxer.video.PPS, nalu);
+    return bSync;
+}
+
+// What the header of an AAC frame says.
+struct AdtsHeader {
+    size_t nSize;
+    size_t nFrameLength;  // with the header
+    uint32_t nObjectType;
+    uint32_t nSampleRate;
+    uint32_t nChannels;  // 0 when the frame itself describes them
+};
+
+std::optional<AdtsHeader> ReadAdtsHeader(Bytes data) {
+    CByteReader reader(data);
+    const uint32_t nSync = reader.U16BE();
+    const uint32_t nFormat = reader.U32BE();
+    if (data.size() < kAdtsHeader || (nSync & 0xFFF6) != 0xFFF0) return std::nullopt;
+    AdtsHeader header{};
+    header.nSize = (nSync & 1) != 0 ? kAdtsHeader : kAdtsHeader + 2;  // with a checksum
+    header.nFrameLength = nFormat >> 5 & 0x1FFF;
+    header.nObjectType = (nFormat >> 30) + 1;
+    header.nSampleRate = AacRateFromIndex(nFormat >> 26 & 15);
+    header.nChannels = nFormat >> 22 & 7;
+    if (header.nSampleRate == 0 || header.nFrameLength <= header.nSize) return std::nullopt;
+    return header;
+}
+
+// AAC knows its own format better than the frame it came in.
+void UseAdtsFormat(mp4track_t& audio, const AdtsHeader& header) {
+    audio.nObjectType = header.nObjectType;
+    audio.nSampleRate = header.nSampleRate;
+    if (header.nChannels > 0) audio.nChannels = header.nChannels == 7 ? 8 : header.nChannels;
+}
+
+// Sound with ADTS headers, which an MP4 file does without. A device may send several frames in one block.
+int32_t WriteAdts(mp4muxer_t& muxer, Bytes data) {
+    int32_t nResult = 0;
+    while (data.size() > kAdtsHeader) {
+        const auto header = ReadAdtsHeader(data);
+        if (header && muxer.audio.samples.empty()) UseAdtsFormat(muxer.audio, *header);
+        if (muxer.audio.nSampleRate == 0) return nResult;
+        size_t nFrame = data.size();
+        if (header && header->nFrameLength < nFrame && ReadAdtsHeader(data.subspan(header->nFrameLength))) {
+            nFrame = header->nFrameLength;
+        }
+        const uint64_t nOffset = GetPosition(muxer);
+        muxer.pending.Bytes(data.first(nFrame).subspan(std::min(header ? header->nSize : kAdtsHeader, nFrame)));
+        nResult = AddSample(muxer, muxer.audio, nOffset, true);
+        data = data.subspan(nFrame);
+    }
+    return nResult;
+}
+
+int32_t EncodeSound(mp4muxer_t& muxer, Bytes data) {
+    mp4track_t& audio = muxer.audio;
+    if (audio.nSampleRate == 0) return 0;
+    if (!muxer.pAACContext) {
+        DebugLine("AAC_AnalyzeDataOpenStream...\n");
+        const auto kind = static_cast<AACDecoderKind>(audio.nCodec - MP4_ToAAC);
+        if (AAC_EncOpen(muxer.pAACContext, audio.nSampleRate, 16, audio.nChannels, kind) <= 0) {
+            audio.nSampleRate = 0;  // no track, and no further attempt
+            return 0;
+        }
+    }
+    int32_t nResult = 0;
+    while (!data.empty()) {
+        const Bytes piece = data.first(std::min(data.size(), kSoundPiece));
+        data = data.subspan(piece.size());
+        AAC_EncAppend(muxer.pAACContext.get(), piece.data(), piece.size());
+        uint32_t nSize = 0;
+        while (const uint8_t* pFrame = AAC_EncEncode(muxer.pAACContext.get(), &nSize)) {
+            if (nSize > kAdtsHeader) nResult = WriteAdts(muxer, {pFrame, nSize});
+        }
+    }
+    return nResult;
+}
+
+// Sets the length of the media box, which ends where the file ends now.
+bool CloseMediaBox(std::FILE* pFile) {
+    if (std::fseek(pFile, 0, SEEK_END) != 0) return false;
+    const off_t nEnd = ftello(pFile);
+    if (nEnd < 0) return false;
+    const uint64_t nSize = static_cast<uint64_t>(nEnd) - kMediaBoxAt;
+    const bool bWide = nSize > UINT32_MAX;
+    CByteWriter header;
+    header.U32BE(bWide ? 1 : static_cast<uint32_t>(nSize));
+    header.Text("mdat");
+    if (bWide) header.U64BE(static_cast<uint64_t>(nEnd) - kFreeBoxAt);
+    return std::fseek(pFile, bWide ? kFreeBoxAt : kMediaBoxAt, SEEK_SET) == 0 &&
+           std::fwrite(header.GetData().data(), 1, header.GetSize(), pFile) == header.GetSize() &&
+           std::fseek(pFile, 0, SEEK_END) == 0;
+}
+
+// Forgets what a failed write has kept out of the file.
+void DropLostSamples(mp4muxer_t& muxer) {
+    for (mp4track_t* pTrack : {&muxer.video, &muxer.audio}) {
+        std::erase_if(pTrack->samples, [&](auto& sample) { return sample.nOffset + sample.nSize > muxer.nWritten; });
+    }
+}
+
+}  // namespace
+
+int32_t MP4_CreateMuxer(mp4muxer_ptr& pMuxer) {
+    pMuxer = std::make_unique<mp4muxer_t>();
+    return 0;
+}
+
+int32_t MP4_OpenFile(mp4muxer_t& muxer, const char* szPath) {
+    muxer.pFile.reset(std::fopen(szPath, "wb"));
+    if (!muxer.pFile) return -1;
+    // What is pending here is written in large pieces, so that a failure is seen where it happens.
+    std::setvbuf(muxer.pFile.get(), nullptr, _IONBF, 0);
+    CByteWriter& head = muxer.pending;
+    head.U32BE(32);
+    head.Text("ftypisom");
+    head.U32BE(512);
+    head.Text("isomiso2avc1mp41");
+    head.U32BE(8);
+    head.Text("free");
+    head.U32BE(8);
+    head.Text("mdat");
+    return Flush(muxer);
+}
+
+void MP4_SetVideoTrack(mp4muxer_t& muxer, uint8_t nCodec, uint32_t nWidth, uint32_t nHeight, uint32_t nFrameRate) {
+    muxer.video.nCodec = nCodec;
+    muxer.video.nWidth = nWidth;
+    muxer.video.nHeight = nHeight;
+    muxer.video.nFrameRate = nFrameRate > 0 ? nFrameRate : 25;
+}
+
+void MP4_SetAudioTrack(mp4muxer_t& muxer, uint8_t nCodec, uint32_t nSampleRate, uint32_t nSampleSize,
+                       uint32_t nChannels) {
+    muxer.audio.nCodec = nCodec;
+    const bool bEncodable = nCodec != MP4_AAC && nSampleRate == 4000;  // at twice the rate
+    muxer.audio.nSampleRate = bEncodable || AacRateIndex(nSampleRate) >= 0 ? nSampleRate : 0;
+    muxer.audio.nSampleSize = nSampleSize;
+    muxer.audio.nChannels = nChannels;
+}
+
+int32_t MP4_WriteVideoData(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength) {
+    if (muxer.video.nCodec == MP4_NoCodec) return 0;
+    const Bytes data(pData, nLength);
+    const uint64_t nOffset = GetPosition(muxer);
+    bool bSync = false;
+    StartCode code = MP4_FindStartCode(data, 0);
+    while (code.nEnd < data.size()) {
+        const StartCode next = MP4_FindStartCode(data, code.nEnd);
+        const Bytes nalu = data.subspan(code.nEnd, next.nBegin - code.nEnd);
+        if (!nalu.empty()) {
+            bSync |= muxer.video.nCodec == MP4_H265 ? MP4_WriteH265Nalu(muxer, nalu) : MP4_WriteH264Nalu(muxer, nalu);
+        }
+        code = next;
+    }
+    return AddSample(muxer, muxer.video, nOffset, bSync);
+}
+
+int32_t AAC_AnalyzeDataOpenStream(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength) {
+    const Bytes data(pData, nLength);
+    if (muxer.audio.nCodec == MP4_AAC) return WriteAdts(muxer, data);
+    return muxer.audio.nCodec >= MP4_ToAAC && muxer.audio.nCodec <= MP4_ToAACLast ? EncodeSound(muxer, data) : 0;
+}
+
+int32_t MP4_StartWriteContent(mp4muxer_t& muxer) {
+    DebugLine("MP4_StartWriteContent ...\n");
+    if (!muxer.pFile) return -1;
+    if (Flush(muxer) != 0) DropLostSamples(muxer);
+    std::FILE* const pFile = muxer.pFile.get();
+    const std::vector<uint8_t> index = MP4_MakeIndex(muxer);
+    if (!CloseMediaBox(pFile) || std::fwrite(index.data(), 1, index.size(), pFile) != index.size()) {
+        muxer.bFailed = true;
+    }
+    muxer.nWritten += index.size();
+    if (std::fclose(muxer.pFile.release()) != 0) muxer.bFailed = true;
+    return muxer.bFailed ? -1 : 0;
+}
+
+void MP4_FreeMuxer(mp4muxer_ptr& pMuxer) {
+    if (pMuxer) DebugLine("all file size = %" PRIu64 "\n", pMuxer->nWritten);
+    pMuxer.reset();
+}

@@ -1,0 +1,160 @@
+#include "media/formats/mp4_recorder.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <system_error>
+#include <utility>
+
+namespace {
+
+uint8_t VideoTrackCodec(uint32_t nCodec) {
+    switch (nCodec) {
+        case 2:
+        case 4:
+            return MP4_H264;
+        case 12:
+            return MP4_H265;
+        default:
+            return MP4_NoCodec;
+    }
+}
+
+uint8_t ToAAC(AACDecoderKind kind) {
+    return static_cast<uint8_t>(MP4_ToAAC + static_cast<uint8_t>(kind));
+}
+
+uint8_t AudioTrackCodec(uint32_t nCodec) {
+    if (nCodec == 26) return MP4_AAC;
+    if (nCodec == 14) return ToAAC(AACDecoderKind::G711ALaw);
+    if (nCodec == 10) return ToAAC(AACDecoderKind::G711MuLaw);
+    if (nCodec >= 17 && nCodec <= 24) return static_cast<uint8_t>(ToAAC(AACDecoderKind::Speech80) + (nCodec - 17));
+    return MP4_NoCodec;
+}
+
+// "clip_1.mp4" beside "clip.mp4".
+std::string NumberedPath(const std::filesystem::path& path, uint32_t n) {
+    std::filesystem::path numbered = path;
+    numbered.replace_filename(path.stem().string() + "_" + std::to_string(n) + path.extension().string());
+    return numbered.string();
+}
+
+}  // namespace
+
+int32_t CMp4Recorder::Open(const char* szPath) {
+    if (!szPath) return 0;
+    if (!m_pMuxer) {
+        MP4_CreateMuxer(m_pMuxer);
+        if (MP4_OpenFile(*m_pMuxer, szPath) != 0) {
+            MP4_FreeMuxer(m_pMuxer);
+            return 0;
+        }
+        m_strPath = szPath;
+    }
+    if (!m_pSplitter) FrameSplitter_Create(m_pSplitter);
+    return m_pSplitter ? 1 : 0;
+}
+
+int32_t CMp4Recorder::WriteFrame(const uint8_t* pData, size_t nLength) {
+    if (!m_pSplitter || !pData || nLength == 0) return 0;
+    FrameSplitter_InputData(m_pSplitter.get(), pData, nLength);
+    FrameInfo frame;
+    while (FrameSplitter_GetFrame(m_pSplitter.get(), &frame) == FrameSplitter_Ok) {
+        m_bUnbroken = m_bUnbroken && frame.nSequence == m_nLastFrame + 1;
+        m_nLastFrame = frame.nSequence;
+        int32_t nResult = 0;
+        if (frame.nKind == FrameKind_Video) nResult = WriteVideo(frame);
+        if (frame.nKind == FrameKind_Audio) nResult = WriteAudio(frame);
+        if (nResult != 0) m_bFailed = true;
+    }
+    return m_bFailed ? -1 : 0;
+}
+
+int32_t CMp4Recorder::WriteVideo(const FrameInfo& frame) {
+    const bool bKey = frame.nVideoKind == 1;
+    if (bKey) m_bStarted = true;
+    if (!m_bStarted) return 0;
+    // Some devices number pictures and sound in one row, others apart.
+    const bool bFollows = frame.nSequence == m_nLastVideo + 1 || m_bUnbroken;
+    if (!bKey && m_nLastVideo != 0 && !bFollows) {
+        m_bStarted = false;
+        return 0;
+    }
+    m_nLastVideo = frame.nSequence;
+    m_bUnbroken = true;
+    if (bKey && (IsPictureChanged(frame) || m_bNewSound)) {
+        StartNextFile();
+        IsPictureChanged(frame);  // keeps the new file's values
+    }
+    if (!m_pMuxer) return -1;
+    if (bKey && m_pMuxer->video.nCodec == MP4_NoCodec) {
+        MP4_SetVideoTrack(*m_pMuxer, VideoTrackCodec(frame.nCodec), frame.nWidth, frame.nHeight, frame.nFrameRate);
+    }
+    return MP4_WriteVideoData(*m_pMuxer, frame.pPayload, frame.nPayloadLength);
+}
+
+int32_t CMp4Recorder::WriteAudio(const FrameInfo& frame) {
+    if (!m_bStarted || !m_pMuxer) return 0;
+    // A new file can't begin before the next key picture; until then the pictures go on without the new sound.
+    if (IsParamChanged(frame.nCodec, AudioCodec) || IsParamChanged(frame.nSampleRateCode, AudioRate))
+        m_bNewSound = true;
+    if (m_bNewSound) return 0;
+    if (m_pMuxer->audio.nCodec == MP4_NoCodec) {
+        MP4_SetAudioTrack(*m_pMuxer, AudioTrackCodec(frame.nCodec), AudioRateFromCode(frame.nSampleRateCode), 16,
+                          std::max(frame.nChannels, 1U));
+    }
+    return AAC_AnalyzeDataOpenStream(*m_pMuxer, frame.pPayload, frame.nPayloadLength);
+}
+
+uint32_t CMp4Recorder::AudioRateFromCode(uint32_t nCode) {
+    switch (nCode) {
+        case 1:
+            return 4000;
+        case 2:
+            return 8000;
+        case 4:
+            return 16000;
+        case 7:
+            return 32000;
+        default:
+            return 0;
+    }
+}
+
+bool CMp4Recorder::IsParamChanged(uint32_t nValue, Param param) {
+    const uint32_t nBefore = std::exchange(m_params[param], nValue);
+    return nBefore != 0 && nBefore != nValue;
+}
+
+bool CMp4Recorder::IsPictureChanged(const FrameInfo& frame) {
+    return IsParamChanged(frame.nCodec, VideoCodec) || IsParamChanged(frame.nFrameRate, FrameRate) ||
+           IsParamChanged(frame.nWidth, Width) || IsParamChanged(frame.nHeight, Height);
+}
+
+void CMp4Recorder::StartNextFile() {
+    FinishFile();
+    std::string strNext;
+    std::error_code error;
+    do {
+        strNext = NumberedPath(m_strPath, ++m_nLastNumber);
+    } while (std::filesystem::exists(strNext, error));
+    MP4_CreateMuxer(m_pMuxer);
+    if (MP4_OpenFile(*m_pMuxer, strNext.c_str()) != 0) MP4_FreeMuxer(m_pMuxer);
+}
+
+void CMp4Recorder::FinishFile() {
+    if (m_pMuxer && MP4_StartWriteContent(*m_pMuxer) != 0) m_bFailed = true;
+    MP4_FreeMuxer(m_pMuxer);
+    m_params = {};
+    m_bNewSound = false;
+}
+
+int32_t CMp4Recorder::Close() {
+    FinishFile();
+    FrameSplitter_Destroy(m_pSplitter);
+    m_strPath.clear();
+    m_nLastNumber = 0;
+    m_nLastVideo = 0;
+    m_nLastFrame = 0;
+    m_bStarted = false;
+    return std::exchange(m_bFailed, false) ? 0 : 1;
+}

@@ -1,0 +1,54 @@
+// Records the media stream of a device into an MP4 file.
+//
+// A file begins with a key picture. Whatever is lost in the stream, recording resumes at the next one. When the device
+// changes its picture or its sound in the middle, the file is finished and the recording goes on in a new one beside
+// it: after "gate.mp4" come "gate_1.mp4", "gate_2.mp4" and so on, past files that exist already.
+//
+// Its owner lets one thread at a time call it.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+#include "media/formats/mp4_muxer.h"
+#include "protocol/qvav/frame_splitter.h"
+
+class CMp4Recorder {
+  public:
+    CMp4Recorder() = default;
+    ~CMp4Recorder() { Close(); }
+    CMp4Recorder(const CMp4Recorder&) = delete;
+    CMp4Recorder& operator=(const CMp4Recorder&) = delete;
+
+    int32_t Open(const char* szPath);  // 1, or 0 when the file can't be made
+    // The next bytes of the stream, in pieces of any size. Returns 0, or -1 when the recording can't be written.
+    int32_t WriteFrame(const uint8_t* pData, size_t nLength);
+    // Finishes the file. Returns 1, or 0 when something of the recording couldn't be written.
+    int32_t Close();
+
+  private:
+    // What a file can't change in the middle.
+    enum Param : size_t { VideoCodec, FrameRate, Width, Height, AudioCodec, AudioRate, ParamCount };
+
+    int32_t WriteVideo(const FrameInfo& frame);
+    int32_t WriteAudio(const FrameInfo& frame);
+    static uint32_t AudioRateFromCode(uint32_t nCode);  // 0 for codes that are not known
+    bool IsParamChanged(uint32_t nValue, Param param);
+    bool IsPictureChanged(const FrameInfo& frame);
+    void StartNextFile();
+    void FinishFile();
+
+    mp4muxer_ptr m_pMuxer;
+    FrameSplitterPtr m_pSplitter;
+    uint32_t m_nLastVideo = 0;  // sequence number of the last picture taken
+    uint32_t m_nLastFrame = 0;  // and of the last frame of any kind
+    bool m_bUnbroken = true;    // no number is missing among all the frames since that picture
+    bool m_bStarted = false;    // by a key picture
+    bool m_bNewSound = false;   // the sound has changed and waits for the next file
+    bool m_bFailed = false;
+    std::array<uint32_t, ParamCount> m_params{};
+    std::string m_strPath;       // of the first file
+    uint32_t m_nLastNumber = 0;  // in the name of the latest one
+};

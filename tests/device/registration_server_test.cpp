@@ -1,0 +1,152 @@
+#include "device/discovery/registration_server.h"
+
+#include "device/asked_device.h"
+#include "device/raw_client.h"
+#include "runtime/diagnostics.h"
+#include "runtime/settings.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class ListeningServer : public SessionFixture {
+  protected:
+    ListeningServer() {
+        std::array<uint32_t, CSDKDataCenterEx::kSwitches> switches{};
+        switches[1] = 1;  // the log goes to the sink
+        CSDKDataCenterEx::GetInstance().SetSwitches(switches);
+        SetDiagnosticSink([this](std::string_view strLine) {
+            std::lock_guard lock(m_logMutex);
+            m_strLog += strLine;
+        });
+        m_nId = CSDKDataCenter::GetInstance().AddListenServer(m_server);
+        m_server->SetServiceCallback(m_nId, OnService, this);
+        EXPECT_GT(m_server->StartListen("127.0.0.1", 0), 0);
+    }
+    ~ListeningServer() override {
+        CSDKDataCenter::GetInstance().DelListenServer(m_nId);
+        SetDiagnosticSink(nullptr);
+    }
+    static void OnService(int32_t nServerId, const char* szAddress, uint16_t nPort, int32_t nEvent,
+                          const ServiceInfo* pInfo, uint32_t, void* pUser) {
+        auto& self = *static_cast<ListeningServer*>(pUser);
+        EXPECT_EQ(nServerId, self.m_nId);
+        std::lock_guard lock(self.m_logMutex);
+        self.m_events.push_back(std::to_string(nEvent) + " " + pInfo->szSerial + " " + szAddress + " " +
+                                std::to_string(pInfo->nChannelNum) + " " + std::to_string(nPort));
+    }
+    std::vector<std::string> GetEvents() {
+        std::lock_guard lock(m_logMutex);
+        return m_events;
+    }
+    bool WaitForLog(const std::string& strText) {
+        return WaitUntil([&] {
+            std::lock_guard lock(m_logMutex);
+            return m_strLog.find(strText) != std::string::npos;
+        });
+    }
+    static CDeviceFrame MakeRegistration(const std::string& strSerial, size_t nSize = 192) {
+        std::string strRecord(192, '\0');
+        CFieldWriter record(strRecord.data(), strRecord.size());
+        record.TextAt(0, 16, "10.0.0.9");
+        record.U32At(16, 0x11F90);  // only the lower half is a port
+        record.U32At(20, 8);
+        record.TextAt(56, 56, "the MAC");
+        record.TextAt(112, 80, strSerial);
+        strRecord.resize(nSize);
+        return CDeviceFrame(0xB4, strRecord).Set8(8, 7).Set8(9, 1);
+    }
+
+    const AX_OS::CRefPtr<CSDKTcpServer> m_server{new CSDKTcpServer};
+    int32_t m_nId = 0;
+    std::mutex m_logMutex;
+    std::string m_strLog;
+    std::vector<std::string> m_events;
+};
+
+TEST_F(ListeningServer, GivesADeviceItsConnection) {
+    CRawClient device(m_server->GetLocalPort());
+    const std::string strSerial(40, 'S');
+    device.Send(MakeRegistration(strSerial));
+    EXPECT_TRUE(WaitUntil([&] { return !GetEvents().empty(); }));
+    EXPECT_THAT(GetEvents(), ElementsAre("1 " + std::string(31, 'S') + " 10.0.0.9 8 8080"));
+    EXPECT_EQ(device.Receive().GetCommand(), 0xA1);  // a heartbeat: the connection has an owner
+    // A login finds it by the name that the application was told.
+    EXPECT_TRUE(CSDKDataCenter::GetInstance().GetReverseDevice(std::string(31, 'S'), false));
+    EXPECT_TRUE(WaitForLog("peer = 127.0.0.1"));
+
+    EXPECT_TRUE(CSDKDataCenter::GetInstance().DelListenServer(m_nId));
+    EXPECT_TRUE(device.IsAtEnd());
+    EXPECT_EQ(GetEvents().back(), "-1 " + std::string(31, 'S') + " 0.0.0.0 0 0");
+    EXPECT_FALSE(CSDKDataCenter::GetInstance().GetReverseDevice(std::string(31, 'S'), false));
+}
+
+TEST_F(ListeningServer, KeepsUnregisteredConnectionsOpen) {
+    CRawClient device(m_server->GetLocalPort());
+    device.Send(MakeRegistration("SERIAL").Set8(8, 6));
+    EXPECT_TRUE(WaitForLog("CSDKTcpServer::DealWithRegister ERROR."));
+    device.Send(MakeRegistration("SERIAL", 191));
+    EXPECT_TRUE(WaitForLog("A reverse device serial == NULL, MAC = ."));
+    device.Send(MakeRegistration("S"));
+    EXPECT_TRUE(WaitForLog("A reverse device serial == NULL, MAC = the MAC."));
+    device.Send(MakeRegistration("SERIAL").Set8(9, 3).Set16(10, 2));
+    EXPECT_TRUE(WaitForLog("A reverse sub link can't find device, serial = SERIAL."));
+    device.Send(MakeRegistration("SERIAL"));
+    EXPECT_EQ(device.Receive().GetCommand(), 0xA1);
+
+    CRawClient second(m_server->GetLocalPort());
+    second.Send(MakeRegistration("SERIAL"));
+    EXPECT_TRUE(WaitForLog("queue size = 1."));
+    second.Send(MakeRegistration("SERIAL"));
+    EXPECT_TRUE(WaitForLog("queue size = 2."));
+    second.Send(CDeviceFrame(0xB1));
+    EXPECT_TRUE(second.IsAtEnd());
+    EXPECT_TRUE(WaitUntil([&] { return !GetEvents().empty(); }));
+    EXPECT_THAT(GetEvents(), ElementsAre("1 SERIAL 10.0.0.9 8 8080"));
+}
+
+TEST_F(ListeningServer, GivesASerialToOneDeviceOnly) {
+    std::vector<std::unique_ptr<CRawClient>> devices;
+    for (int i = 0; i < 20; ++i)
+        devices.push_back(std::make_unique<CRawClient>(m_server->GetLocalPort()));
+    for (const auto& pDevice : devices)
+        pDevice->Send(MakeRegistration("SERIAL"));
+    EXPECT_TRUE(WaitForLog("queue size = 19."));
+    EXPECT_TRUE(WaitUntil([&] { return GetEvents().size() == 1; }));
+}
+
+TEST_F(ListeningServer, RefusesMoreDevicesThanThereMayBe) {
+    SetSetting("server.max_devices", "1");
+    CRawClient first(m_server->GetLocalPort());
+    first.Send(MakeRegistration("FIRST"));
+    EXPECT_EQ(first.Receive().GetCommand(), 0xA1);
+    CRawClient second(m_server->GetLocalPort());
+    second.Send(MakeRegistration("SECOND"));
+    EXPECT_TRUE(second.IsAtEnd());
+    ClearSetting("server.max_devices");
+}
+
+TEST_F(ListeningServer, EndsWhileDevicesRegister) {
+    for (int i = 0; i < 20; ++i) {
+        const AX_OS::CRefPtr<CSDKTcpServer> server(new CSDKTcpServer);
+        const int32_t nId = CSDKDataCenter::GetInstance().AddListenServer(server);
+        server->SetServiceCallback(nId, nullptr, nullptr);
+        ASSERT_GT(server->StartListen("127.0.0.1", 0), 0);
+        std::vector<std::unique_ptr<CRawClient>> devices;
+        for (int n = 0; n < 5; ++n) {
+            devices.push_back(std::make_unique<CRawClient>(server->GetLocalPort()));
+            devices.back()->Send(MakeRegistration("SERIAL" + std::to_string(n)));
+        }
+        std::this_thread::sleep_for(std::chrono::microseconds(i * 100));
+        EXPECT_TRUE(CSDKDataCenter::GetInstance().DelListenServer(nId));
+        for (int n = 0; n < 5; ++n)
+            EXPECT_FALSE(CSDKDataCenter::GetInstance().GetReverseDevice("SERIAL" + std::to_string(n), false));
+    }
+}
+
+TEST_F(ListeningServer, ReportsAPortThatIsTaken) {
+    const AX_OS::CRefPtr<CSDKTcpServer> server(new CSDKTcpServer);
+    EXPECT_LT(server->StartListen("127.0.0.1", m_server->GetLocalPort()), 0);
+}
+
+}  // namespace
