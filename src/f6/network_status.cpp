@@ -14,10 +14,15 @@ namespace {
 
 constexpr CJsonWord kErrors[] = {{"Logining", 3}, {"PwdFailed", 7}, {"UserLocked", 9}};
 
+void ReadErrorNumber(CJsonView value, uint32_t& nState) {
+    if (value.IsInteger()) value.Get(nState);  // not false, which would read as online
+}
+
 // The error of a camera that isn't there is a word or the device's own number.
 JSON_TABLE(ChannelState, REMOTE_DEVICE_STATUS) = {
-    FIELD_AS("Error", nState),
-    FIELD_AS("Error", nState).Words(kErrors, 2, nullptr),
+    PRESET(nState, 2),  // not connected
+    FIELD_AS("Error", nState).By<ReadErrorNumber, nullptr>(),
+    FIELD_AS("Error", nState).Words(kErrors),
 };
 
 // Cameras are known by their places only.

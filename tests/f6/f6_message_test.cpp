@@ -178,4 +178,47 @@ TEST(F6Setting, ReadsRecordsOrASingleOne) {
     }
 }
 
+struct CInput {
+    int32_t nValue;
+    int32_t nChannel;
+};
+JSON_TABLE(InputRows, CInput) = {
+    FIELD_AS("V", nValue),
+};
+class CInputs : public CF6Setting<CInput> {
+  public:
+    CInputs()
+        : CF6Setting({.szName = "In",
+                      .rows = kTable<InputRows>,
+                      .szChannelKey = "channel",
+                      .bRecords = true,
+                      .szList = "List",
+                      .channelOffset = offsetof(CInput, nChannel)}) {}
+};
+
+TEST(F6RecordsInAList, NameTheirChannelOnlyWhenAlone) {
+    CInput inputs[2] = {{1, 4}, {2, 5}};
+    CInputs message;
+    const auto getParams = [&](const char* szMethod, size_t nInputs) {
+        message.m_pInput = inputs;
+        message.m_nInputs = nInputs;
+        std::string strText;
+        CJson request;
+        EXPECT_TRUE(message.BuildJson(strText, szMethod, 2) && request.Parse(strText));
+        return request.View()["params"].ToText();
+    };
+    EXPECT_EQ(getParams("configManager.getConfig", 1), R"({"channel":2,"name":"In"})"
+                                                       "\n");
+    EXPECT_EQ(getParams("configManager.setConfig", 1), R"({"channel":4,"name":"In","table":[{"List":[{"V":1}]}]})"
+                                                       "\n");
+    EXPECT_EQ(getParams("configManager.setConfig", 2), R"({"name":"In","table":[{"List":[{"V":1},{"V":2}]}]})"
+                                                       "\n");
+
+    size_t nLength = 0;
+    ASSERT_TRUE(message.ParseJson(R"({"params":{"table":[{"List":{"V":7}}]}})",
+                                  {reinterpret_cast<uint8_t*>(inputs), sizeof(inputs)}, nLength));
+    EXPECT_EQ(nLength, sizeof(CInput));
+    EXPECT_EQ(inputs[0].nValue, 7);
+}
+
 }  // namespace

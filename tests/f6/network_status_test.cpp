@@ -9,13 +9,14 @@ namespace {
 
 TEST(F6RemoteDevices, StatesByTheirPlaces) {
     const std::pair<const char*, uint32_t> cases[] = {{R"({"Online":true,"Error":"PwdFailed"})", 0},
-                                                      {R"({"Online":false})", 0},
+                                                      {R"({"Online":false})", 2},
                                                       {R"({"Online":false,"Error":"Logining"})", 3},
                                                       {R"({"Online":false,"Error":"PwdFailed"})", 7},
                                                       {R"({"Error":"UserLocked"})", 9},
                                                       {R"({"Online":false,"Error":"Unplugged"})", 2},
                                                       {R"({"Online":false,"Error":12})", 12},
-                                                      {"null", 0}};
+                                                      {R"({"Online":false,"Error":false})", 2},
+                                                      {"null", 2}};
     std::string strList;
     for (const auto& [szDevice, nState] : cases)
         strList += std::string(szDevice) + ",";

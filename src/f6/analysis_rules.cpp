@@ -1,0 +1,266 @@
+#include "f6/analysis_rules.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "f6/code_tables.h"
+#include "f6/event_handler.h"
+#include "f6/f6_fields.h"
+#include "f6/table_helpers.h"
+
+static_assert(sizeof(RULE_SIZE_FILTER) == 384);
+static_assert(sizeof(ANALYSE_RULE) == 15168 && offsetof(ANALYSE_RULE, stHandler) == 1364 &&
+              offsetof(ANALYSE_RULE, stSizeFilter) == 8508 && offsetof(ANALYSE_RULE, parameters) == 11072);
+static_assert(sizeof(ANALYSE_RULE_CFG) == 486408);
+
+namespace {
+
+// --- The parameters of each type, which are members of a rule's "Config"
+
+constexpr CJsonWord kPositions[] = {
+    {"Center", 0}, {"LeftCenter", 1}, {"TopCenter", 2}, {"RightCenter", 3}, {"BottomCenter", 4}};
+constexpr CJsonWord kActions[] = {{"Appear", 0}, {"Disappear", 1}, {"Inside", 2}, {"Cross", 3}};
+constexpr CJsonWord kCountingKinds[] = {{"Line", 0}, {"Region", 1}};
+constexpr CJsonWord kDetectModes[] = {{"ByVideo", 0}, {"ByAudio", 1}, {"Both", 2}};
+
+void ReadCrossing(CJsonView value, int32_t& nBothWays) {
+    int32_t nCode = 0;
+    DirectionNameToCode(value, nCode);
+    nBothWays = nCode != 0;
+}
+
+template <bool bRegion>
+void WriteCrossing(CJsonRef place, const int32_t& nBothWays) {
+    SetJsonDirection(place, nBothWays != 0, bRegion);
+}
+
+#define POINTS(key, field) FIELD_AS(key, field).By<GetJsonPolygon, SetJsonPolygon>()
+#define TRIGGERS LIST_AS("TriggerPosition", stTrigger.nPosition, stTrigger.nCount).Words(kPositions).Counts()
+
+JSON_TABLE(CrossLine, RULE_CROSS_LINE) = {
+    FIELD_AS("Direction", nBothWays).By<ReadCrossing, WriteCrossing<false>>(),
+    POINTS("DetectLine", stLine),
+    TRIGGERS,
+};
+
+JSON_TABLE(CrossFence, RULE_CROSS_FENCE) = {
+    FIELD_AS("Direction", nBothWays).By<ReadCrossing, WriteCrossing<false>>(),
+    POINTS("UpstairsLine", stUpstairsLine),
+    POINTS("DownstairsLine", stDownstairsLine),
+    TRIGGERS,
+};
+
+JSON_TABLE(CrossRegion, RULE_CROSS_REGION) = {
+    FIELD_AS("Direction", nBothWays).By<ReadCrossing, WriteCrossing<true>>(),
+    POINTS("DetectRegion", stRegion),
+    LIST_AS("Action", nAction, nActionNum).Words(kActions).Counts(),
+    FIELD_AS("MinTargets", nMinTargets),
+    FIELD_AS("MaxTargets", nMaxTargets),
+    FIELD_AS("MinDuration", nMinDuration),
+    FIELD_AS("AppearReportInterval", nAppearReportInterval),
+    FIELD_AS("DisappearReportInterval", nDisappearReportInterval),
+    FIELD_AS("EnterReportInterval", nEnterReportInterval),
+    FIELD_AS("LeaveReportInterval", nLeaveReportInterval),
+};
+
+JSON_TABLE(Counting, RULE_COUNTING) = {
+    FIELD_AS("Type", nByRegion).Words(kCountingKinds, 0, "Region"),
+    FIELD_AS("UpperLimit", nUpperLimit),
+    FIELD_AS("Direction", nBothWays).By<ReadCrossing, WriteCrossing<false>>(),
+    POINTS("DetectRegion", stRegion),
+    POINTS("DetectLine", stLine),
+};
+
+JSON_TABLE(LeftObject, RULE_LEFT_OBJECT) = {
+    POINTS("DetectRegion", stRegion),
+    TRIGGERS,
+    FIELD_AS("MinDuration", nMinDuration),
+    FIELD_AS("MinSizeWidthHeight", nMinSizeWidthHeight),
+};
+
+JSON_TABLE(Wander, RULE_WANDER) = {
+    POINTS("DetectRegion", stRegion),
+    TRIGGERS,
+    FIELD_AS("MinDuration", nMinDuration),
+    FIELD_AS("TriggerTargetsNumber", nTriggerTargetsNumber),
+    FIELD_AS("TotalStayingInterval", nTotalStayingInterval),
+    FIELD_AS("TotalLingeringDistance", nTotalLingeringDistance),
+};
+
+JSON_TABLE(Retrograde, RULE_RETROGRADE) = {
+    POINTS("DetectRegion", stRegion),
+    TRIGGERS,
+    POINTS("Direction", stDirection),
+    FIELD_AS("Sensitivity", nSensitivity),
+    FIELD_AS("RetrogradeRange", nRetrogradeRange),
+};
+
+JSON_TABLE(WatchedRegion, RULE_WATCHED_REGION) = {
+    POINTS("DetectRegion", stRegion),
+    FIELD_AS("Sensitivity", nSensitivity),
+    FIELD_AS("MinDuration", nMinDuration),
+};
+
+JSON_TABLE(Face, RULE_FACE) = {
+    POINTS("DetectRegion", stRegion),
+    LIST_AS("HumanFaceTypes", szFaceType, nFaceTypeNum).Counts(),
+};
+
+JSON_TABLE(Parking, RULE_PARKING) = {
+    POINTS("DetectRegion", stRegion),
+    TRIGGERS,
+    FIELD_AS("MinDuration", nMinDuration),
+    FIELD_AS("ParkingSpaceNumber", nParkingSpaceNumber),
+};
+
+JSON_TABLE(Diagnosis, RULE_DIAGNOSIS) = {
+    FIELD_AS("TimeInterval", nTimeInterval),
+};
+
+JSON_TABLE(Gathering, RULE_GATHERING) = {
+    POINTS("DetectRegion", stRegion),
+    POINTS("MinDetectRect", stMinDetectRect),
+    FIELD_AS("TriggerTargetsNumber", nTriggerTargetsNumber),
+    FIELD_AS("Sensitivity", nSensitivity),
+};
+
+JSON_TABLE(Fight, RULE_FIGHT) = {
+    POINTS("DetectRegion", stRegion),
+    FIELD_AS("DetectMode", nDetectMode).Words(kDetectModes),
+    FIELD_AS("MinDuration", nMinDuration),
+    FIELD_AS("Sensitivity", nSensitivity),
+};
+
+JSON_TABLE(Invasion, RULE_INVASION) = {
+    FIELD_AS("WarningInterval", nWarningInterval),
+    FIELD_AS("MinSizeArea", nMinSizeArea),
+};
+
+struct CRuleLayout {
+    int32_t nTypes[10] = {};  // the rest are 0, which is no type
+    CJsonRows rows;
+    const char* szThreshold = nullptr;  // what a diagnosis calls its threshold
+};
+
+constexpr int32_t kCrossLineType = 101;
+
+constexpr CRuleLayout kLayouts[] = {
+    {{kCrossLineType}, kTable<CrossLine>},
+    {{102}, kTable<CrossFence>},
+    {{103}, kTable<CrossRegion>},
+    {{105, 106}, kTable<Counting>},
+    {{108, 109, 204}, kTable<LeftObject>},
+    {{112, 201}, kTable<Wander>},
+    {{117}, kTable<Retrograde>},
+    {{119, 200, 202, 250, 251, 252, 253, 254, 255, 256}, kTable<WatchedRegion>},
+    {{100, 132, 257, 258}, kTable<Face>},
+    {{130, 131}, kTable<Parking>},
+    {{150}, kTable<Diagnosis>, "DarkThreshold"},
+    {{151}, kTable<Diagnosis>, "BrightThreshold"},
+    {{152}, kTable<Diagnosis>, "BlurThreshold"},
+    {{153}, kTable<Diagnosis>, "NoiseThreshold"},
+    {{154}, kTable<Diagnosis>, "AdditiveThreshold"},
+    {{158}, kTable<Diagnosis>, "NoSignalThreshold"},
+    {{162}, kTable<Diagnosis>, "ColorThreshold"},
+    {{155, 156, 157, 159, 160, 161}, kTable<Diagnosis>},
+    {{203}, kTable<Gathering>},
+    {{206, 209}, kTable<Fight>},
+    {{207}, kTable<Invasion>},
+};
+
+// One without rows for the types that have no parameters.
+CRuleLayout GetLayout(int32_t nType) {
+    for (const CRuleLayout& layout : kLayouts) {
+        if (nType != 0 && std::ranges::count(layout.nTypes, nType) > 0) return layout;
+    }
+    return {};
+}
+
+// --- What all rules have
+
+constexpr CJsonWord kMeasureModes[] = {{"Pixel", 0}, {"Metric", 1}, {"CalibratedPixel", 2}};
+constexpr CJsonWord kFilterTypes[] = {{"ByLength", 0}, {"ByWidthHeight", 1}, {"ByArea", 2}};
+
+JSON_TABLE(CalibrateBox, RULE_CALIBRATE_BOX) = {
+    FIELD_AS("CenterPoint", nCenter),
+    FIELD_AS("Ratio", fRatio),
+};
+
+JSON_TABLE(SizeFilter, RULE_SIZE_FILTER) = {
+    NeedsObject(""),
+    PRESET(nPresent, 1),
+    FIELD_AS("MeasureMode", nMeasureMode).Words(kMeasureModes),
+    FIELD_AS("Type", nType).Words(kFilterTypes),
+    FIELD_AS("MinSize", fMinSize),
+    FIELD_AS("MaxSize", fMaxSize),
+    LIST_AS("CalibrateBoxs", stBox, nBoxNum).Of<CalibrateBox>().Counts(),
+};
+
+JSON_TABLE(RuleHeader, ANALYSE_RULE) = {
+    NeedsObject(""),
+    FIELD_AS("Enable", nEnable).Flag(),
+    FIELD_AS("Name", szName),
+    FIELD_AS("Config.DetectID", nDetectID),
+    FIELD_AS("Config.ReportInterval", nReportInterval),
+    FIELD_AS("SceneType", szSceneType),
+    LIST_AS("ObjectTypes", szObjectType, nObjectTypeNum).Counts(),
+    FIELD_AS("PtzPresetId", nPtzPresetId),
+    FIELD_AS("EventHandler", stHandler).By<ParseEventHandler, BuildEventHandler>(),
+};
+
+bool ParseRule(CJsonView value, int32_t nType, ANALYSE_RULE& rule) {
+    if (!ReadFields(value, rule, kTable<RuleHeader>)) return false;
+    const CJsonView config = value["Config"];
+    ReadFields(config["SizeFilter"], rule.stSizeFilter, kTable<SizeFilter>);
+    const CRuleLayout layout = GetLayout(nType);
+    ReadRows(config, &rule.parameters, layout.rows, JsonReading::kStrict);
+    if (layout.szThreshold) GetJsonInt(config[layout.szThreshold], rule.parameters.stDiagnosis.nThreshold);
+    return true;
+}
+
+void BuildRule(CJsonRef place, int32_t nType, const ANALYSE_RULE& rule) {
+    WriteFields(place, rule, kTable<RuleHeader>);
+    const CJsonRef config = place["Config"];
+    if (rule.stSizeFilter.nPresent != 0 || nType == kCrossLineType) {
+        WriteFields(config["SizeFilter"], rule.stSizeFilter, kTable<SizeFilter>);
+    }
+    const CRuleLayout layout = GetLayout(nType);
+    WriteRows(config, &rule.parameters, layout.rows);
+    if (layout.szThreshold) config[layout.szThreshold] = rule.parameters.stDiagnosis.nThreshold;
+}
+
+}  // namespace
+
+bool CF6JsonRuleCfg::BuildJson(std::string& strText, std::string_view strMethod, int32_t nChannel) const {
+    const bool bWrites = strMethod == "configManager.setConfig";
+    if (nChannel < 0 || (!bWrites && strMethod != "configManager.getConfig")) return false;
+    const std::string strType = AlarmCodeToName(m_nRuleType);
+    CJson request;
+    request["params"]["name"] = "VideoAnalyseRuleV2.[" + std::to_string(nChannel) + "]." + strType;
+    if (bWrites) {
+        if (!m_pInput || strType == "All") return false;
+        const CJsonRef table = request["params"]["table"].At(0);  // stays null without rules
+        for (const ANALYSE_RULE& rule : InUse(m_pInput->stRule, m_pInput->nRuleNum))
+            BuildRule(table[strType].Append(), m_nRuleType, rule);
+    }
+    BuildF6Request(request, strText, strMethod, -1);
+    return true;
+}
+
+bool CF6JsonRuleCfg::ParseJson(std::string_view strReply, std::span<uint8_t> out, size_t& nOutLength) {
+    nOutLength = 0;
+    if (out.size() != sizeof(ANALYSE_RULE_CFG)) return false;
+    std::ranges::fill(out, uint8_t{0});
+    CJson reply;
+    if (!reply.Parse(strReply)) return false;
+    const CJsonView table = reply.View()["params"]["table"];
+    if (table.IsAbsent() || table.IsNull()) return false;
+
+    auto& config = *reinterpret_cast<ANALYSE_RULE_CFG*>(out.data());
+    const CJsonView rules = (table.IsArray() ? table[0] : table)[AlarmCodeToName(m_nRuleType)];
+    for (size_t i = 0; i < rules.GetSize() && config.nRuleNum < std::ssize(config.stRule); ++i) {
+        if (ParseRule(rules[i], m_nRuleType, config.stRule[config.nRuleNum])) ++config.nRuleNum;
+    }
+    nOutLength = out.size();
+    return true;
+}

@@ -1,0 +1,212 @@
+// Analysis rules, video inputs, event groups, short messages and encoding, through the configuration commands.
+#include "api/f6_test.h"
+
+namespace {
+
+class F6Settings : public F6DeviceTest {
+  protected:
+    template <class T>
+    int32_t Get(uint32_t dwCommand, int32_t lChannel, T& config, uint32_t dwExtra = 0) {
+        return QVNET_GetDevConfigEx(m_lLoginID, dwCommand, dwExtra, lChannel, &config, sizeof(config), &m_nReturned,
+                                    kWait);
+    }
+    template <class T>
+    int32_t Set(uint32_t dwCommand, int32_t lChannel, T& config, uint32_t dwExtra = 0) {
+        return QVNET_SetDevConfigEx(m_lLoginID, dwCommand, dwExtra, lChannel, &config, sizeof(config), kWait);
+    }
+
+    uint32_t m_nReturned = 0;
+    const std::unique_ptr<ANALYSE_RULE_CFG> m_rules = std::make_unique<ANALYSE_RULE_CFG>();
+};
+
+TEST_F(F6Settings, RulesOfEachLayoutKeepTheirValues) {
+    const std::string strRegion = "'DetectRegion':[[1,2],[3,4],[5,6]],";
+    const std::string strTriggers = "'TriggerPosition':['TopCenter','BottomCenter'],";
+    const struct {
+        uint32_t nType;
+        std::string strName;
+        std::string strConfig;
+        size_t nWord;  // of the parameters, where 77 is expected
+    } cases[] = {
+        {101, "CrossLineDetection", strTriggers + "'Direction':'LeftToRight','DetectLine':[[77,2],[3,4]]", 2},
+        {102, "CrossFenceDetection",
+         strTriggers + "'Direction':'Both','UpstairsLine':[[1,2]],'DownstairsLine':[[77,4]]", 51},
+        {103, "CrossRegionDetection",
+         strRegion +
+             "'Direction':'Enter','Action':['Cross','Inside'],'MinTargets':1,'MaxTargets':2,'MinDuration':3,"
+             "'AppearReportInterval':4,'DisappearReportInterval':5,'EnterReportInterval':6,'LeaveReportInterval':77",
+         65},
+        {106, "NumberStat", strRegion + "'Type':'Region','UpperLimit':77,'Direction':'Both','DetectLine':null", 1},
+        {204, "SSBRemnants", strRegion + strTriggers + "'MinDuration':3,'MinSizeWidthHeight':77", 59},
+        {201, "SSBPeopelHover",
+         strRegion + strTriggers +
+             "'MinDuration':3,'TriggerTargetsNumber':77,'TotalStayingInterval':5,'TotalLingeringDistance':6",
+         59},
+        {117, "RetrogradeDetection",
+         strRegion + strTriggers + "'Direction':[[7,8],[9,9]],'Sensitivity':2,'RetrogradeRange':77", 108},
+        {256, "AtmPeopleLongOperation", strRegion + "'Sensitivity':2,'MinDuration':77", 50},
+        {100, "FaceDetection", strRegion + "'HumanFaceTypes':['M','Normal']", 50},
+        {131, "PlateLicenseDetection", strRegion + strTriggers + "'MinDuration':3,'ParkingSpaceNumber':77", 59},
+        {158, "VideoLossDetection", "'TimeInterval':4,'NoSignalThreshold':77", 1},
+        {155, "JitterDetection", "'TimeInterval':77", 0},
+        {203, "SSBPeopelsGather", strRegion + "'MinDetectRect':[[1,1],[8,8]],'TriggerTargetsNumber':5,'Sensitivity':77",
+         100},
+        {209, "SSBHijacking", strRegion + "'DetectMode':'ByAudio','MinDuration':3,'Sensitivity':77", 51},
+        {207, "SSBSportsInvade", "'WarningInterval':3,'MinSizeArea':77", 1},
+    };
+    for (const auto& rule : cases) {
+        SCOPED_TRACE(rule.strName);
+        const std::string strName = "VideoAnalyseRuleV2.[2]." + rule.strName;
+        const std::string strRule =
+            "{'Enable':true,'Name':'Gate','SceneType':'Yard','PtzPresetId':3,'ObjectTypes':['Human','Vehicle'],"
+            "'EventHandler':{'RecordLatch':9},'Config':{'DetectID':4,'ReportInterval':5,'SizeFilter':{"
+            "'MeasureMode':'Metric','Type':'ByArea','MinSize':[1.5,2],'MaxSize':[30,40.25],"
+            "'CalibrateBoxs':[{'CenterPoint':[5,6],'Ratio':0.5}]}," +
+            rule.strConfig + "}}";
+        const std::string strTable = "[{'" + rule.strName + "':" + ListOf(2, strRule) + "}]";
+        Holds(strName, strTable);
+        ASSERT_EQ(Get(QVNET_CONFIG_ANALYSIS_RULES, 2, *m_rules, rule.nType), 1);
+        EXPECT_EQ(m_nReturned, 486408U);
+        EXPECT_EQ(m_rules->stRule[1].parameters.byReserved[4 * rule.nWord], 77);
+        Holds(strName, "null");
+        ASSERT_EQ(Set(QVNET_CONFIG_ANALYSIS_RULES, 2, *m_rules, rule.nType), 1);
+        EXPECT_TRUE(HoldsJson(m_device.GetF6Config(strName).View(), strTable));
+    }
+}
+
+TEST_F(F6Settings, RulesAtTheirEdges) {
+    const auto sentRules = [&](const char* szType) {
+        CJson rules;
+        rules.Root() = Sent("configManager.setConfig").View()["params"]["table"][0][szType];
+        return rules;
+    };
+    ASSERT_EQ(Set(QVNET_CONFIG_ANALYSIS_RULES, 0, *m_rules, 101), 1);
+    EXPECT_TRUE(WasSent("configManager.setConfig",
+                        "{'params':{'name':'VideoAnalyseRuleV2.[0].CrossLineDetection','table':[null]}}"));
+    EXPECT_EQ(FailureOf(Set(QVNET_CONFIG_ANALYSIS_RULES, 0, *m_rules, 7)), QVNET_ERROR_PARAMETER);
+
+    // Only a line has a size filter without asking for one.
+    m_rules->nRuleNum = 1000;
+    m_rules->stRule[0].parameters.stCrossLine.stTrigger = {3, {0, 7, 4}};
+    ASSERT_EQ(Set(QVNET_CONFIG_ANALYSIS_RULES, 0, *m_rules, 101), 1);
+    EXPECT_EQ(sentRules("CrossLineDetection").View().GetSize(), 32U);
+    EXPECT_TRUE(HoldsJson(sentRules("CrossLineDetection").View()[0]["Config"],
+                          "{'SizeFilter':{'Type':'ByLength'},'TriggerPosition':['Center',null,'BottomCenter']}"));
+    ASSERT_EQ(Set(QVNET_CONFIG_ANALYSIS_RULES, 0, *m_rules, 107), 1);
+    EXPECT_EQ(sentRules("PasteDetection").View()[0]["Config"].ToText(), Canonical("{'DetectID':0,'ReportInterval':0}"));
+
+    Holds("VideoAnalyseRuleV2.[0].CrossRegionDetection",
+          "{'CrossRegionDetection':" +
+              ListOf(40, "{'Config':{'Direction':'Leave','SizeFilter':7,'Action':" + ListOf(9, "'Cross'") + "}}") +
+              "}");
+    ASSERT_EQ(Get(QVNET_CONFIG_ANALYSIS_RULES, 0, *m_rules, 103), 1);
+    EXPECT_EQ(m_rules->nRuleNum, 32);
+    EXPECT_EQ(m_rules->stRule[31].stSizeFilter.nPresent, 0);
+    EXPECT_EQ(m_rules->stRule[31].parameters.stCrossRegion.nBothWays, 1);
+    EXPECT_EQ(m_rules->stRule[31].parameters.stCrossRegion.nActionNum, 8);
+}
+
+TEST_F(F6Settings, VideoInputKeepsItsThreeSetsAndFlashControls) {
+    const auto options = [](int nGain) {
+        return "'Mirror':true,'ExternalSyncPhase':1.5,'ImageMode':'Real','Compansation':3,'BacklightRegion':[1,2,3,4],"
+               "'SenosorNight2DayThreshold':6,'WhiteBalance':'Auto','DSmartIrFarLevel':8,"
+               "'TemporaryConfigs':{'ExposureValue2':0.25,'GainMax':9},'Gain':" +
+               std::to_string(nGain);
+    };
+    const std::string strTable =
+        "{" + options(1) + ",'NormalOptions':{" + options(2) + "},'NightOptions':{" + options(3) +
+        ",'SunsetHour':18,'BrightnessThreshold':20},'FlashControl':{'Mode':1,'MoreFlashControl':[{'Pole':2},"
+        "{'DelayTime':3}]},'Snapshot':{'GainAuto':true,'WhiteBalance':'Sun'},'FocusRect':[5,6,7,8],"
+        "'SignalFormat':'PAL','InfraRed':true,'Ldc':{'Ratio':4,'Yoffset':0.5}}";
+    Holds("VideoInOptions.[3]", "[" + strTable + ",{'Gain':99}]");
+    VIDEO_IN_OPTIONS_CFG config;
+    ASSERT_EQ(Get(QVNET_CONFIG_VIDEO_INPUT, 3, config), 1);
+    EXPECT_TRUE(WasSent("configManager.getConfig", "{'channel':3,'params':{'name':'VideoInOptions.[3]'}}"));
+    EXPECT_THAT((std::array{config.stCurrent.nGain, config.stNormal.nGain, config.stNight.nGain, config.nFlashNum}),
+                testing::ElementsAre(1, 2, 3, 3));
+    ASSERT_EQ(Set(QVNET_CONFIG_VIDEO_INPUT, 3, config), 1);
+    const CJson written = m_device.GetF6Config("VideoInOptions.[3]");
+    EXPECT_TRUE(HoldsJson(written.View(), strTable));
+    EXPECT_TRUE(
+        HoldsJson(written.View(), "{'ReferenceLevel':50,'NightOptions':{'Profile':3,'ReferenceLevelEnable':false}}"));
+
+    Holds("VideoInOptions.[3]", "{'ImageMode':7,'FlashControl':{'MoreFlashControl':" + ListOf(5, "{}") + "}}");
+    ASSERT_EQ(Get(QVNET_CONFIG_VIDEO_INPUT, 3, config), 1);
+    EXPECT_EQ(config.stCurrent.nImageMode, 7);
+    EXPECT_EQ(config.nFlashNum, 4);
+}
+
+TEST_F(F6Settings, RecordsTravelAsTheBufferHoldsThem) {
+    const std::string strGroup = "{'GroupName':'Night','Enable':true,'EventHandler':{'BeepEnable':true}}";
+    Holds("EventHandlerGroup", ListOf(3, strGroup));
+    EVENT_GROUP_CFG groups[2];
+    ASSERT_EQ(Get(QVNET_CONFIG_EVENT_GROUPS, -1, groups), 1);
+    EXPECT_EQ(m_nReturned, 2 * 7180U);
+    ASSERT_EQ(Set(QVNET_CONFIG_EVENT_GROUPS, 1, groups), 1);
+    EXPECT_TRUE(HoldsJson(m_device.GetF6Config("EventHandlerGroup").View(), ListOf(2, strGroup)));
+
+    const auto messages = [](size_t nReceivers) {
+        return "{'Enable':1,'SendInterv':5,'Receivers':" +
+               ListOf(nReceivers, "{'Enable':1,'Mobile':'5550100','Name':'Desk'}") + "}";
+    };
+    Holds("ShortMessage", messages(70));
+    SHORT_MSG_CFG configs[2];
+    ASSERT_EQ(Get(QVNET_CONFIG_SHORT_MESSAGES, -1, configs), 1);
+    EXPECT_EQ(m_nReturned, 4364U);
+    ASSERT_EQ(Set(QVNET_CONFIG_SHORT_MESSAGES, -1, configs), 1);
+    EXPECT_TRUE(WasSent("configManager.setConfig", "{'params':{'name':'ShortMessage','table':" + messages(64) + "}}"));
+}
+
+TEST_F(F6Settings, EncodingAndItsCapabilities) {
+    const std::string strVideo =
+        "'Compression':'H.265','BitRate':4096,'FPS':12.5,'GOP':50,'QualityRange':6,'Quality':4,'Width':1920,'Height':"
+        "1080";
+    const std::string strAudio = "'Compression':'AAC','Frequency':8000,'Depth':16,'Mode':1,'PacketPeriod':40";
+    const std::string strFormat = "{'VideoEnable':1,'AudioEnable':0,'Audio':{" + strAudio +
+                                  ",'Pack':'RQAV','Bitrate':64},'Video':{" + strVideo +
+                                  ",'BitRateControl':'VBR','Pack':'PS','Profile':'High','SVCTLayer':'SvcTime'}}";
+    const std::string strTable = "{'MainFormat':[{'OverlayIdentifyBoxEnable':true,'Video':{}},{},{}," + strFormat +
+                                 "],'ExtraFormat':" + ListOf(3, strFormat) + ",'SnapFormat':" + ListOf(3, strFormat) +
+                                 "}";
+    Holds("Encode.[1]", ListOf(3, strTable));
+    struct {
+        ENCODE_CFG records[2];
+        char szRest[100];
+    } buffer;
+    ASSERT_EQ(Get(QVNET_CONFIG_F6_ENCODE, 1, buffer), 1);
+    EXPECT_EQ(m_nReturned, 2 * 3040U);
+    EXPECT_THAT(buffer.szRest, testing::Each(0));
+    EXPECT_EQ(buffer.records[1].stMain[0].stVideo.nCompression, 7);  // a "Video" that names none
+    EXPECT_EQ(buffer.records[1].stMain[1].stVideo.nCompression, 0);  // no "Video"
+    ASSERT_EQ(Set(QVNET_CONFIG_F6_ENCODE, 1, buffer), 1);
+    EXPECT_TRUE(HoldsJson(Sent("configManager.setConfig").View(), "{'channel':1,'params':{'table':" + strTable + "}}"));
+
+    const std::string strCaps =
+        "{'Video':{'CompressionTypes':['MJPG','New'],'bitRateOptions':[64,8192],'FPSMax':25,'MAXGop':150,"
+        "'H264Profile':['High'],'RefModes':['HI'],'ResolutionTypes':" +
+        ListOf(200, "'1080'") + "},'Audio':{'outChannel':2,'CompressionTypes':" + ListOf(40, "'AAC'") + "}}";
+    Answers("encode.getConfigCaps",
+            "{'caps':[{'MainFormat':" + ListOf(4, strCaps) + ",'SnapFormat':[{'Video':{'bitRateOptions':[64]}}]}]}");
+    ENCODE_CAPS caps[2];
+    ASSERT_EQ(Get(QVNET_CONFIG_F6_ENCODE_CAPS, 1, caps), 1);
+    EXPECT_EQ(m_nReturned, 8460U);
+    const ENCODE_VIDEO_CAPS& video = caps[0].stMain[2].stVideo;
+    EXPECT_THAT((std::array{video.nCompressionNum, video.nCompression[0], video.nCompression[1], video.nResolutionNum,
+                            video.nResolution[127], video.nBitRateRange[1], video.nMaxGOP, video.nProfile[0],
+                            video.nRefMode[0]}),
+                testing::ElementsAre(2, 5, 7, 128, 18, 8192, 150, 3, 4));
+    EXPECT_EQ(caps[0].stMain[2].stAudio.nCompression[32], 4);
+    EXPECT_EQ(caps[0].stMain[2].stAudio.nOutChannel, 2);
+    EXPECT_EQ(caps[0].stExtra[0].stVideo.nMaxFPS, 0);
+    EXPECT_EQ(caps[0].stSnap[0].stVideo.nBitRateRange[0], 0);
+    const CJson call = Sent("encode.getConfigCaps");
+    EXPECT_TRUE(call.View()["channel"].IsAbsent());
+    EXPECT_TRUE(HoldsJson(call.View(), "{'params':{'channel':1,'stream':'Main'}}"));
+    for (const char* szConfig : {"oldConfig", "newConfig"}) {
+        EXPECT_EQ(call.View()["params"]["config"][szConfig][0]["MainFormat"][3].ToText(),
+                  Canonical("{'VideoEnable':true,'AudioEnable':false,'Video':{" + strVideo + "},'Audio':{" + strAudio +
+                            "}}"));
+    }
+}
+
+}  // namespace
