@@ -62,6 +62,20 @@ typedef struct RTSP_URL_INFO {
 /* Reads the features that the device has switched on. */
 QVNET_API int32_t QVNET_Dev_Enable(int32_t lLoginID, DEVICE_ENABLE_INFO* pInfo);
 
+/* The servers with which the device registers by itself. Entries without an address aren't written. */
+QVNET_API int32_t QVNET_GetRvLinkConfig(int32_t lLoginID, REGSERVER_CONFIG* pConfig);
+QVNET_API int32_t QVNET_SetRvLinkConfig(int32_t lLoginID, const REGSERVER_CONFIG* pConfig);
+
+/* The addresses that the device trusts. */
+QVNET_API int32_t QVNET_GetIPFilterCfg(int32_t lLoginID, NET_IP_FILTER_CFG* pConfig);
+QVNET_API int32_t QVNET_SetIPFilterCfg(int32_t lLoginID, const NET_IP_FILTER_CFG* pConfig);
+
+/* Reads the state of its port mapping by UPnP. */
+QVNET_API int32_t QVNET_GetUpnpState(int32_t lLoginID, UPNP_STATE_INFO* pInfo);
+
+/* Reads the RTSP addresses of its streams. */
+QVNET_API int32_t QVNET_GetRtspCfg(int32_t lLoginID, RTSP_URL_INFO* pInfo);
+
 #ifdef __cplusplus
 }
 #endif

@@ -8,3 +8,8 @@ class CJosnNetCardMode : public CF5Setting<NET_CARD_MODE_CFG> {
   public:
     CJosnNetCardMode();
 };
+
+class CJsonNetCardIPInfo : public CF5Setting<NET_CARD_IP_LIST> {
+  public:
+    CJsonNetCardIPInfo();
+};

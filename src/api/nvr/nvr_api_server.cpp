@@ -6,8 +6,10 @@
 
 #include "api/f6/common_f6_api_server.h"
 #include "api/settings/common_f5_api_server.h"
+#include "device/requests/control_requests.h"
 #include "f5/nvr_channels.h"
 #include "f6/network_status.h"
+#include "runtime/callback_slots.h"
 
 static_assert(sizeof(QVNET_NVR_CHANNEL_STATE) == 1288);
 
@@ -26,4 +28,12 @@ int32_t CNvrApiServer::GetNetChnState(int32_t lLoginID, QVNET_NVR_NET_CHANNEL_ST
     if (!pState) return ToResult(QVNET_ERROR_PARAMETER);
     CF6JsonChannelState message;
     return CCommonF6ApiServer::CallF6Method(lLoginID, message, "netApp.getRemoteDeviceStatus", *pState, -1, kWaitMs);
+}
+
+void CNvrApiServer::SetSearchCallBack(NvrSearchCallBack pCallBack, void* pUser) {
+    CSDKDataCenterEx::GetInstance().SetCallback(kNvrSearchCallback, pCallBack, pUser);
+}
+
+int32_t CNvrApiServer::Search(int32_t lLoginID, int32_t bStart, int32_t nSearchType) {
+    return ToResult(NVRSearchRequest(lLoginID, bStart != 0, static_cast<uint8_t>(nSearchType)));
 }

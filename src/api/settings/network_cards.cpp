@@ -9,3 +9,6 @@ int32_t QVNET_GetNetCardMode(int32_t lLoginID, NET_CARD_MODE_CFG* pConfig) {
 int32_t QVNET_SetNetCardMode(int32_t lLoginID, const NET_CARD_MODE_CFG* pConfig) {
     return SetF5<CJosnNetCardMode>(lLoginID, pConfig, {.nWaitMs = 5000});
 }
+int32_t QVNET_GetNetCardIPInfo(int32_t lLoginID, NET_CARD_IP_LIST* pInfo) {
+    return GetF5<CJsonNetCardIPInfo>(lLoginID, pInfo);
+}

@@ -1,0 +1,106 @@
+// What a recorder knows of its cameras, and its search for more.
+#include "api/f5_exports_test.h"
+#include "simulator/recorder_search.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class F5RecorderSettingsTest : public F5ExportsTest {};
+
+TEST_F(F5RecorderSettingsTest, Lists) {
+    Both({"NVR_NET_CH_NAME", R"("nSize":-1,"nValidNum":2,"bSyncFront":[0,1],"chName":["Gate","Küche"])"},
+         QVNET_GetNetChName, QVNET_SetNetChName);
+    Both({"NVR_NET_CH_EXTERNAL_ALARM",
+          R"("nSize":1288,"nValidNum":3,"alarmCfg":)" + Objects(3, "nMixedChannel nRemoteAlarmInChannel")},
+         QVNET_GetNetChExternalAlarm, QVNET_SetNetChExternalAlarm);
+    Both({"NVR_NET_CH_SNAP", R"("nSize":1032,"nValidNum":2,"snap":)" +
+                                 List(2, R"({"format":)" + Objects(2, "nWidth nHeight nQuality nFps") + "}")},
+         QVNET_GetNetChSnap, QVNET_SetNetChSnap);
+    const auto ranges = Get({"NVR_NET_PTZ_PARAM",
+                             Numbers("nSize nChannel minPreset maxPreset minTour maxTour minPattern maxPattern"),
+                             {{"nChannel", 3}}},
+                            QVNET_NVR_GetNetPtzParam, 3);
+    const int32_t n = ranges.nSize;
+    EXPECT_THAT(Words(ranges, 8), ElementsAre(n, n + 1, n + 2, n + 3, n + 4, n + 5, n + 6, n + 7));
+}
+
+TEST_F(F5RecorderSettingsTest, AFailedCameraKeepsItsPlace) {
+    const auto format = [&] {
+        return R"({"nGop":25,)" + Numbers("nCompress nFps nQuality nRateCtrl nRate") + "," +
+               Each("resolution", "nWidth nHeight") + "}";
+    };
+    const std::string strHead = R"("nSize":9,"nValidNum":4,"nError":[0,5,0,-1],)";
+    Both({"NVR_NET_CH_CAPTURE_FORMAT",
+          strHead + R"("nStreamType":1,"capture":[)" + format() + ",null," + format() + "]",
+          {{"StreamType", 1}}},
+         QVNET_GetNetChCaptureFormat, QVNET_SetNetChCaptureFormat, 1);
+    const char* const szPicture =
+        "nCmd nBrightness nContrast nSaturation nHue nLens nShutter nAgc nSenseup nAcce nDefog nBackLight nWhiteBal "
+        "nDayNight nTwoDNR nThreeDNR nTdLevel nMirror nSharpness nSharpnessLevel nLlsc nNorP";
+    Both({"NVR_VIDEO_PARAM", strHead + R"("videoParam":[)" + Object(szPicture) + ",null," + Object(szPicture) + "]"},
+         QVNET_GetVideoParam, QVNET_SetVideoParam);
+
+    // What stands in its place isn't read. The others have an interval of key frames even when none is named.
+    const auto formats = Get(
+        {"NVR_NET_CH_CAPTURE_FORMAT", strHead + R"("capture":[{"nGop":0},{"nFps":7},{"nFps":8}])", {{"StreamType", 0}}},
+        QVNET_GetNetChCaptureFormat, 0);
+    EXPECT_EQ(formats.capture[0].nGop, 0U);
+    EXPECT_THAT(Words(formats.capture[1], 8), testing::Each(0));
+    EXPECT_THAT(Words(formats.capture[2], 8), ElementsAre(0, 0, 0, 8, 50, 0, 0, 0));
+    EXPECT_EQ(formats.capture[4].nGop, 0U);
+}
+
+TEST_F(F5RecorderSettingsTest, CaptureOptionsOfAllCameras) {
+    const std::string strItem =
+        R"({"nCompress":-1,"resolution":{"nWidth":1920,"nHeight":1080},"nMaxFps":25,"nMaxRate":8192})";
+    const std::string strOptions = R"("nSize":9,"nValidNum":40,"nError":[0,5],"capture":)" +
+                                   List(40, R"({"nItemCount":33,"item":)" + List(33, strItem) + "}");
+    ASSERT_GT(strOptions.size(), 65536U);
+    const auto options =
+        Get({"NVR_NET_CH_CAPTURE_OPTION", strOptions, {{"StreamType", 2}}}, QVNET_GetNetChCaptureOption, 2);
+    EXPECT_THAT(Words(options, 6), ElementsAre(9, 40, 0, 0, 5, 0));
+    EXPECT_EQ(options.capture[1].nItemCount, 0U);
+    EXPECT_EQ(options.capture[2].nItemCount, 33U);
+    EXPECT_THAT(Words(options.capture[31].item[31], 5), ElementsAre(-1, 1920, 1080, 25, 8192));
+}
+
+TEST_F(F5RecorderSettingsTest, RightsHave64Bits) {
+    const std::pair<std::string, uint64_t> cases[] = {{"\"4294967296\"", 1ULL << 32},
+                                                      {"\"18446744073709551614\"", ~1ULL},
+                                                      {"\"-2\"", ~1ULL},
+                                                      {"\"none\"", 0},
+                                                      {"6", 6},
+                                                      {"{}", 0}};
+    for (const auto& [strValue, nRights] : cases) {
+        const auto rights = Get({"NVR_NET_CH_PRIVILEGES",
+                                 R"("nSize":32,"nMode":5,"nModeNum":6,"nPrivileges":)" + strValue,
+                                 {{"nChannel", 3}, {"nType", 1}}},
+                                QVNET_GetNetChPrivileges, 3, 1);
+        EXPECT_THAT(Words(rights, 4), ElementsAre(32, 5, 6, 0));
+        EXPECT_EQ(rights.nPrivileges, nRights) << strValue;
+    }
+}
+
+TEST_F(F5RecorderSettingsTest, WhatTheSearchFindsReachesTheCallback) {
+    QVNET_NVR_SetSearchCallBack(
+        [](int32_t lLoginID, const QVNET_NVR_SEARCH_RESULT* pResult, void* pUser) {
+            static_cast<CEvents*>(pUser)->Add(std::to_string(lLoginID) +
+                                              std::string(pResult->byData, std::end(pResult->byData)));
+        },
+        &m_events);
+    const std::string strFirst(168, 'a'), strLast(168, 'z');
+    CRecorderSearch::Teach(m_device, {strFirst, std::string(169, 'b'), std::string(167, 'c'), strLast});
+    EXPECT_EQ(QVNET_NVR_Search(m_lLoginID, 5, 3), 1);
+    EXPECT_EQ(m_device.WaitFor(0x90).GetHeader(8, 2), "\x01\x03");
+    const std::string strLogin = std::to_string(m_lLoginID);
+    EXPECT_TRUE(m_events.AwaitEvent(strLogin + strLast));
+    EXPECT_TRUE(m_events.Has(strLogin + strFirst));
+    EXPECT_FALSE(m_events.Has(strLogin + std::string(168, 'b')));
+
+    EXPECT_EQ(QVNET_NVR_Search(m_lLoginID, 0, 3), 1);
+    EXPECT_EQ(m_device.WaitFor(0x90, 2).Get8(8), 2);
+    EXPECT_EQ(ErrorOf(QVNET_NVR_Search(0, 1, 0)), QVNET_ERROR_INVALID_HANDLE);
+}
+
+}  // namespace
