@@ -1,6 +1,14 @@
 #include "config/config_call.h"
 
 #include "device/requests/device_requests.h"
+#include "runtime/data_center_ex.h"
+
+CConfigCall MakeConfigCall(int32_t nLoginID, int32_t nChannel, uint32_t nWaitMs) {
+    return {.nLoginID = nLoginID,
+            .nChannel = nChannel,
+            .nWaitMs = nWaitMs,
+            .device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID)};
+}
 
 uint32_t CConfigCall::QueryBlock(CBlockPlace place, const CBlockLength& length, std::vector<uint8_t>& block) const {
     const uint32_t nResult = QueryDevConfig(nLoginID, place.nType, place.nIndex, {block, length.GetMost()}, nWaitMs);
@@ -20,4 +28,18 @@ uint32_t CConfigCall::SetupBlock(CBlockPlace place, std::span<const uint8_t> blo
 
 uint32_t CConfigCall::SetupBlock(CBlockPlace place, std::string_view strText) const {
     return SetupBlock(place, {reinterpret_cast<const uint8_t*>(strText.data()), strText.size()});
+}
+
+CTextBlock CConfigCall::QueryText(CBlockPlace place, size_t nMost) const {
+    CTextBlock block;
+    block.nResult = QueryDevConfig(nLoginID, place.nType, place.nIndex, {block.strText, nMost}, nWaitMs);
+    block.bAnswered = block.nResult == kSuccess && !block.strText.empty();
+    block.strText.resize(std::min(block.strText.find('\0'), block.strText.size()));
+    return block;
+}
+
+std::vector<uint8_t> CConfigCall::QueryBlockOr(CBlockPlace place, const CBlockLength& length, size_t nZeros) const {
+    std::vector<uint8_t> block;
+    if (QueryBlock(place, length, block) != kSuccess) block.assign(nZeros, 0);
+    return block;
 }

@@ -5,6 +5,8 @@
 
 #include <cstdint>
 
+#include "qvnet/port_config.h"
+
 class CF6ConfigConverter {
   public:
     // Both return 0 or the reason of the failure.
@@ -12,4 +14,8 @@ class CF6ConfigConverter {
                                    void* pBuffer, uint32_t nSize, uint32_t* pnReturned, uint32_t nWaitMs);
     static uint32_t SetF6DevConfig(int32_t nLoginID, uint32_t nCommand, uint32_t nExtra, int32_t nChannel,
                                    const void* pBuffer, uint32_t nSize, uint32_t nWaitMs);
+
+    // The serial ports, which command 6 reaches, too. Reading adds what each port is, and the list of protocols.
+    static uint32_t GetCommAttrCfg(int32_t nLoginID, COMM_ATTR_CFG& config, int32_t nPort, uint32_t nWaitMs);
+    static uint32_t SetCommAttrCfg(int32_t nLoginID, const COMM_ATTR_CFG& config, int32_t nPort, uint32_t nWaitMs);
 };

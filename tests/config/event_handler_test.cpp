@@ -38,7 +38,8 @@ Handler MakeHandler() {
 TEST(EventHandler, HasAWideForm) {
     auto handler = MakeHandler<QVNET_EVENT_HANDLER>();
     handler.dwParamH = 24;
-    Words words(92, 0xAAAAAAAA);
+    Words words(92, 0);
+    words[81] = words[88] = 0xAAAAAAAA;
     BuildEventHandler(BytesOf(words), {.nOutputs = 4, .bParamH = true}, handler);
     Words expected(92, 0);
     expected[0] = 1, expected[1] = 12, expected[2] = 1U << 31, expected[3] = 2;
@@ -75,6 +76,20 @@ TEST(EventHandler, HasANarrowForm) {
     EXPECT_EQ(read.dwActionMask, 0x1401U);
     EXPECT_EQ(read.stLink[0].dwType, 0U);
     EXPECT_EQ(read.byAlarmOut[15], 1);
+}
+
+TEST(EventHandler, KeepsWhatHasNotChanged) {
+    Words expected(92, 0xAAAAAAAA);
+    Words words = expected;
+    const CHandlerScope scope{.nChannels = 8, .nOutputs = 4};
+    QVNET_EVENT_HANDLER handler{};
+    ParseEventHandler(BytesOf(words), scope, handler);
+    handler.byAlarmOut[1] = 0;
+    handler.dwActionMask &= ~1U;
+    handler.byParamG = 1;
+    BuildEventHandler(BytesOf(words), scope, handler);
+    expected[4] = 0xAAAAAAA8, expected[77] = 0, expected[84] = 1;
+    EXPECT_EQ(words, expected);
 }
 
 TEST(EventHandler, NeedsAllItsWords) {

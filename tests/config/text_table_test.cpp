@@ -61,13 +61,13 @@ TEST(TextTable, ChangesOnlyWhatHasChanged) {
 }
 
 TEST(TextTable, RefusesTextsThatWouldChangeTheirNeighbours) {
-    for (const char* szText : {"a::b", "a&&b", "end:", "end&"}) {
+    for (const char* szText : {"a::b", "a&&b", "end:"}) {
         SERVER server{};
         std::strcpy(server.szName, szText);
         std::string strRecord = "old::1";
         EXPECT_FALSE(WriteText(strRecord, server, kText<Server>)) << szText;
     }
-    for (const char* szText : {"a:b", ":a", "a&b", "&a"}) {
+    for (const char* szText : {"a:b", ":a", "a&b", "&a", "end&"}) {
         SERVER server{};
         std::strcpy(server.szName, szText);
         std::string strRecord = "old::1";
@@ -75,6 +75,59 @@ TEST(TextTable, RefusesTextsThatWouldChangeTheirNeighbours) {
         ReadText(strRecord, server, kText<Server>);
         EXPECT_STREQ(server.szName, szText);
     }
+}
+
+TEST(TextTable, OnlyTheLastFieldMayEndInHalfASeparator) {
+    SERVER server{};
+    std::strcpy(server.szWhole, "a:");
+    std::string strRecord;
+    ASSERT_TRUE(WriteText(strRecord, server, kText<Server>));
+    EXPECT_EQ(strRecord, "::0::0::::0::Quality::a:");
+
+    // Not the last of a record that may still grow, whoever has put it there.
+    server = {};
+    std::strcpy(server.szName, "end:");
+    EXPECT_FALSE(ChangeText(strRecord = "old", server, kText<Server>));
+    EXPECT_TRUE(ChangeText(strRecord = "end:", server, kText<Server>));
+    server.wPort = 1;
+    EXPECT_FALSE(ChangeText(strRecord, server, kText<Server>));
+}
+
+TEST(TextTable, KeepsWhatTheStructureCannotShow) {
+    for (const std::string strBefore : {"a::70000::::x::::unknown", "a", "a::1"}) {
+        SERVER server{};
+        ReadText(strBefore, server, kText<Server>);
+        std::string strRecord = strBefore;
+        EXPECT_TRUE(ChangeText(strRecord, server, kText<Server>));
+        EXPECT_EQ(strRecord, strBefore);
+    }
+    SERVER server{};
+    server.dwEnable = 7;
+    std::string strRecord = "a";
+    EXPECT_TRUE(ChangeText(strRecord, server, kText<Server>));
+    EXPECT_EQ(strRecord, "::0::0::::1::Quality::");
+    std::strcpy(server.szWhole, "a&");  // the last field, before the next record
+    EXPECT_FALSE(ChangeText(strRecord, server, kText<Server>));
+}
+
+KEY_TABLE(ServerKeys, SERVER) = {
+    AT("Name", szName),
+    AT("On", dwEnable).Flag().Words(kTruthWords),
+    AT("Whole", szWhole).IfFits().ReadOnly(),
+};
+
+TEST(TextTable, HasKeyLines) {
+    SERVER server{};
+    ReadKeys("MyName:no\r\nname: a:b\r\nName:later\r\nWhole:abcd\r\nON:True", server, kKeys<ServerKeys>);
+    EXPECT_STREQ(server.szName, " a:b");
+    EXPECT_STREQ(server.szWhole, "");
+    EXPECT_EQ(server.dwEnable, 1U);
+    server.dwEnable = 5;
+    std::string strLines;
+    EXPECT_TRUE(AppendKeys(strLines, server, kKeys<ServerKeys>));
+    EXPECT_EQ(strLines, "Name: a:b\r\nOn:true\r\n");
+    std::strcpy(server.szName, "a\r\nOn:");
+    EXPECT_FALSE(AppendKeys(strLines, server, kKeys<ServerKeys>));
 }
 
 TEST(TextTable, SplitsAsDevicesDo) {

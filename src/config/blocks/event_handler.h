@@ -29,7 +29,7 @@ struct CHandlerScope {
 };
 
 // The bytes are those of the wide or the narrow form; with any other number of them nothing is done. Writing keeps all
-// that doesn't travel, but the masks of channels and outputs are built anew.
+// that doesn't travel, the bits of a mask beyond the scope too, and each word that reads as the structure's value.
 void ParseEventHandler(std::span<const uint8_t> words, const CHandlerScope& scope, QVNET_EVENT_HANDLER& handler);
 void ParseEventHandler(std::span<const uint8_t> words, const CHandlerScope& scope, QVNET_EVENT_HANDLER_WIDE& handler);
 void BuildEventHandler(std::span<uint8_t> words, const CHandlerScope& scope, const QVNET_EVENT_HANDLER& handler);

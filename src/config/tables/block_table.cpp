@@ -24,25 +24,35 @@ uint32_t ExtendSign(uint32_t nValue, size_t nWidth) {
     return static_cast<uint32_t>(static_cast<int32_t>(nValue << nUnused) >> nUnused);
 }
 
-void ReadNumber(const CBlockField& row, const uint8_t* pPlace, char* pField) {
+void ReadNumber(const CBlockField& row, uint32_t nContext, const uint8_t* pPlace, char* pField) {
     uint32_t nValue = LoadNumber(pPlace, row.nWidth);
     if (row.nMask != 0) {
         nValue = (nValue & row.nMask) >> std::countr_zero(row.nMask);
     } else if (row.bSigned) {
         nValue = ExtendSign(nValue, row.nWidth);
     }
-    StoreInteger(row.member, pField, row.pRead ? row.pRead(nValue) : nValue);
+    StoreInteger(row.member, pField, row.pRead ? row.pRead(nValue, nContext).value_or(0) : nValue);
 }
 
-void WriteNumber(const CBlockField& row, uint8_t* pPlace, const char* pField) {
+bool WriteNumber(const CBlockField& row, uint32_t nContext, uint8_t* pPlace, const char* pField) {
+    if (row.bRead) {
+        char shown[sizeof(uint32_t)];
+        ReadNumber(row, nContext, pPlace, shown);
+        if (std::memcmp(shown, pField, row.member.nSize) == 0) return true;
+    }
     uint32_t nValue = LoadInteger(row.member, pField);
-    if (row.pWrite) nValue = row.pWrite(nValue);
+    if (row.pWrite) {
+        const std::optional<uint32_t> mapped = row.pWrite(nValue, nContext);
+        if (!mapped) return false;
+        nValue = *mapped;
+    }
     if (row.bTruth) nValue = nValue != 0;
     if (row.nMask != 0) {
         const uint32_t nOthers = LoadNumber(pPlace, row.nWidth) & ~row.nMask;
         nValue = nOthers | (nValue << std::countr_zero(row.nMask) & row.nMask);
     }
     std::memcpy(pPlace, &nValue, row.nWidth);
+    return true;
 }
 
 // --- Texts
@@ -72,10 +82,16 @@ bool WriteAddress(const CBlockField& row, uint8_t* pPlace, const char* szField) 
 
 // --- Elements
 
-void ReadElement(const CBlockField& row, std::span<const uint8_t> place, char* pField) {
+CBlockRows InnerRows(const CBlockField& row, uint32_t nContext) {
+    CBlockRows rows = row.inner;
+    rows.nContext = nContext;
+    return rows;
+}
+
+void ReadElement(const CBlockField& row, uint32_t nContext, std::span<const uint8_t> place, char* pField) {
     switch (row.eForm) {
         case CBlockField::kNumber:
-            ReadNumber(row, place.data(), pField);
+            ReadNumber(row, nContext, place.data(), pField);
             break;
         case CBlockField::kText:
             SafeStrCopy(pField, TextInBlock(row, place.data()), row.member.nSize);
@@ -87,17 +103,16 @@ void ReadElement(const CBlockField& row, std::span<const uint8_t> place, char* p
             ReadAddress(row, place.data(), pField);
             break;
         case CBlockField::kStructure:
-            ReadRows(place, pField, row.inner);
+            ReadRows(place, pField, InnerRows(row, nContext));
             break;
     }
 }
 
-bool WriteElement(const CBlockField& row, std::span<uint8_t> place, const char* pField) {
+bool WriteElement(const CBlockField& row, uint32_t nContext, std::span<uint8_t> place, const char* pField) {
     if (row.bIfSet && *pField == '\0') return true;
     switch (row.eForm) {
         case CBlockField::kNumber:
-            WriteNumber(row, place.data(), pField);
-            break;
+            return WriteNumber(row, nContext, place.data(), pField);
         case CBlockField::kText:
             WriteText(row, place.data(), pField);
             break;
@@ -107,7 +122,7 @@ bool WriteElement(const CBlockField& row, std::span<uint8_t> place, const char* 
         case CBlockField::kAddress:
             return WriteAddress(row, place.data(), pField);
         case CBlockField::kStructure:
-            return WriteRows(place, pField, row.inner);
+            return WriteRows(place, pField, InnerRows(row, nContext));
     }
     return true;
 }
@@ -120,7 +135,7 @@ bool ReadRows(std::span<const uint8_t> block, void* pStructure, const CBlockRows
         if (!row.bRead) continue;
         char* pField = static_cast<char*>(pStructure) + row.member.nOffset;
         for (size_t i = 0; i < row.member.nCount; ++i, pField += row.member.nSize)
-            ReadElement(row, block.subspan(row.nPlace + i * row.nStride, row.nWidth), pField);
+            ReadElement(row, rows.nContext, block.subspan(row.nPlace + i * row.nStride, row.nWidth), pField);
     }
     return true;
 }
@@ -131,7 +146,8 @@ bool WriteRows(std::span<uint8_t> block, const void* pStructure, const CBlockRow
         if (!row.bWritten) continue;
         const char* pField = static_cast<const char*>(pStructure) + row.member.nOffset;
         for (size_t i = 0; i < row.member.nCount; ++i, pField += row.member.nSize)
-            if (!WriteElement(row, block.subspan(row.nPlace + i * row.nStride, row.nWidth), pField)) return false;
+            if (!WriteElement(row, rows.nContext, block.subspan(row.nPlace + i * row.nStride, row.nWidth), pField))
+                return false;
     }
     return true;
 }

@@ -19,19 +19,21 @@
 // Numbers are little-endian and have the width of their field unless a rule says otherwise; of a wider one the low
 // bytes travel. A row doesn't compile when it lies outside the block, when it changes bytes that another row changes or
 // fills a field that another one fills, or when a rule doesn't suit its field. A block that is too short isn't touched.
+// A field that holds what reading would give leaves the block as it is, also when it shows only a part of it.
 //
 //     numbers     .U8() .U16() .U32()   their width in the block
 //                 .I8()                 the same for a signed one, which keeps its sign
 //                 .Bit(n)               one bit: written as 1 when the field isn't 0
 //                 .Bits(mask)           some bits; the others stay
 //                 .By<Read, Write>()    numbers that mean the same: uint32_t Read(uint32_t nInBlock) and uint32_t
-//                                       Write(uint32_t nInField). One may be nullptr: then that direction is left out
+//                                       Write(uint32_t nInField). One may be nullptr: then that direction is left out.
+//                                       Write may return an optional, which is empty for a number that it refuses.
+//                                       Both may take a second number, the one given with kBlock<Table>.For(n)
 //     texts       (none)                read: cut between characters when too long, always terminated. Written: cut to
-//                                       their width in the block, which they may fill. One that reads as the block's
-//                                       own text leaves the block as it is, also when the field shows only a part of it
+//                                       their width in the block, which they may fill
 //                 .Terminated()         never fill their width in the block
 //                 .Width(n)             their width in the block; the field's own otherwise
-//                 .Raw()                all bytes as they stand
+//                 .Raw()                all bytes of that width as they stand
 //                 .Address()            four bytes in the block; dotted in the structure. Empty is written as 0.0.0.0
 //                 .IfSet()              not written when empty
 //     arrays      .Every(n)             the bytes from one element to the next, when they don't follow each other
@@ -63,7 +65,8 @@
 template <class Table>
 inline constexpr CBlockTable<typename Table::S> kBlock{CBlockField::RowsOf<Table>()};
 
-// Reading is false when the block is too short, writing also when a text is no address; the block is spoilt then.
+// Reading is false when the block is too short, writing also when a text is no address or a number is refused; the
+// block is spoilt then.
 bool ReadRows(std::span<const uint8_t> block, void* pStructure, const CBlockRows& rows);
 bool WriteRows(std::span<uint8_t> block, const void* pStructure, const CBlockRows& rows);
 

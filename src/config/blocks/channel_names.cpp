@@ -1,0 +1,141 @@
+#include "config/blocks/channel_names.h"
+
+#include <algorithm>
+#include <cstring>
+#include <mutex>
+#include <span>
+
+#include "config/tables/text_table.h"
+#include "device/requests/control_requests.h"
+#include "device/requests/device_requests.h"
+#include "runtime/text.h"
+
+namespace {
+
+constexpr std::string_view kSeparator = "&&";
+constexpr uint8_t kAsFields = 0;
+constexpr uint8_t kAsText = 1;
+constexpr uint32_t kHasNamesAsText = 2;  // of kInfoAnswerForms
+constexpr size_t kLongestAnswer = 2080;
+constexpr size_t kLongestText = 2048;
+
+}  // namespace
+
+CChannelNames::CChannelNames(const CConfigCall& call)
+    : m_call(call), m_bText((call.device->GetInfo(kInfoAnswerForms) & kHasNamesAsText) != 0) {}
+
+uint32_t CChannelNames::Query() {
+    std::string strText;
+    if (QueryDevChannelName(m_call.nLoginID, kAsText, {strText, kLongestAnswer}, m_call.nWaitMs) == kSuccess) {
+        m_call.device->SetInfo(kInfoAnswerForms, kHasNamesAsText);
+        m_bText = true;
+        m_names = SplitText(strText.c_str(), kSeparator);
+        return m_names.empty() ? QVNET_ERROR_WRONG_ANSWER : kSuccess;
+    }
+    const uint32_t nResult =
+        QueryDevChannelName(m_call.nLoginID, kAsFields, {m_strFields, kLongestAnswer}, m_call.nWaitMs);
+    if (nResult == kSuccess) m_bText = false;
+    return nResult;
+}
+
+size_t CChannelNames::GetCount() const {
+    return m_bText ? m_names.size() : m_strFields.size() / kField;
+}
+
+std::string_view CChannelNames::GetName(size_t nChannel) const {
+    if (nChannel >= GetCount()) return {};
+    return m_bText ? m_names[nChannel] : FieldText(&m_strFields[nChannel * kField], kField);
+}
+
+void CChannelNames::Show(size_t nChannel, char* szField) const {
+    SafeStrCopy(szField, GetName(nChannel), kField);
+}
+
+size_t CChannelNames::GetRoom() const {
+    return m_bText ? m_call.device->GetInfo(kInfoChannelCount) : std::max(GetCount(), kLeastFields);
+}
+
+bool CChannelNames::Change(size_t nChannel, std::string_view strName) {
+    char szShown[kField];
+    Show(nChannel, szShown);
+    if (strName == szShown) return true;
+    if (m_bText) {
+        m_names.resize(std::max(m_names.size(), nChannel + 1));
+        m_names[nChannel] = strName;
+        return IsOnePiece(strName, kSeparator);
+    }
+    std::string strField(strName);
+    strField.resize(kField);
+    m_strFields.resize(std::max(m_strFields.size(), (nChannel + 1) * kField));
+    m_strFields.replace(nChannel * kField, kField, strField);
+    return true;
+}
+
+std::string CChannelNames::Build() const {
+    if (!m_bText) {
+        std::string strFields = m_strFields;
+        strFields.resize(std::max(strFields.size(), kLeastFields * kField));
+        return strFields;
+    }
+    std::vector<std::string> names = m_names;
+    names.resize(std::max(names.size(), GetRoom()));
+    return JoinText(names, kSeparator);
+}
+
+bool CChannelNames::Fits() const {
+    return !m_bText || Build().size() <= kLongestText;
+}
+
+uint32_t CChannelNames::Setup() const {
+    return SetChannelNameRequest(m_call.nLoginID, Build());
+}
+
+uint32_t QueryChannelName(int32_t nLoginID, char* pNames, int32_t nSize, int32_t* pnCount, uint32_t nWaitMs) {
+    if (!pNames || !pnCount) return QVNET_ERROR_PARAMETER;
+    const auto nBytes = static_cast<size_t>(std::max(nSize, 0));
+    std::memset(pNames, 0, nBytes);
+    *pnCount = 0;
+    const CConfigCall call = MakeConfigCall(nLoginID, -1, nWaitMs);
+    if (!call.device) return QVNET_ERROR_INVALID_HANDLE;
+    CChannelNames names(call);
+    if (const uint32_t nError = names.Query()) return nError;
+    const size_t nCount = std::min(names.GetCount(), nBytes / CChannelNames::kField);
+    for (size_t i = 0; i < nCount; ++i)
+        names.Show(i, pNames + i * CChannelNames::kField);
+    *pnCount = static_cast<int32_t>(nCount);
+    return kSuccess;
+}
+
+uint32_t SetupChannelName(int32_t nLoginID, const char* pNames, int32_t nSize) {
+    constexpr size_t kField = CChannelNames::kField;
+    if (nLoginID < 1) return QVNET_ERROR_INVALID_HANDLE;
+    const size_t nGiven = static_cast<size_t>(std::max(nSize, 0)) / kField;
+    if (!pNames || nGiven < CChannelNames::kLeastFields) return QVNET_ERROR_PARAMETER;
+    const CConfigCall call = MakeConfigCall(nLoginID, -1, 0);
+    if (!call.device) return QVNET_ERROR_INVALID_HANDLE;
+
+    std::lock_guard lock(call.device->GetConfigMutex());
+    CChannelNames names(call);
+    names.Query();  // what the device doesn't tell can't be kept
+    for (size_t i = 0; i < std::min(nGiven, names.GetRoom()); ++i)
+        if (!names.Change(i, FieldText(pNames + i * kField, kField))) return QVNET_ERROR_PARAMETER;
+    return names.Fits() ? names.Setup() : QVNET_ERROR_PARAMETER;
+}
+
+uint32_t QueryLongChannelNames(int32_t nLoginID, NVR_NET_CH_NAME_EX_CFG& names, uint32_t nWaitMs) {
+    constexpr size_t kLongest = size_t{1} << 20;
+    std::string strText;
+    if (const uint32_t nError = QueryDevChannelName(nLoginID, kAsText, {strText, kLongest}, nWaitMs)) return nError;
+    const std::vector<std::string> pieces = SplitText(strText.c_str(), kSeparator);
+    names.nValidNum = static_cast<uint32_t>(std::min(pieces.size(), std::size(names.chName)));
+    for (size_t i = 0; i < names.nValidNum; ++i)
+        SafeStrCopy(names.chName[i], pieces[i]);
+    return kSuccess;
+}
+
+uint32_t SetupLongChannelNames(int32_t nLoginID, const NVR_NET_CH_NAME_EX_CFG& names) {
+    std::vector<std::string> pieces;
+    for (const auto& szName : std::span(names.chName, std::min<size_t>(names.nValidNum, std::size(names.chName))))
+        if (!IsOnePiece(pieces.emplace_back(FieldText(szName)), kSeparator)) return QVNET_ERROR_PARAMETER;
+    return SetChannelNameRequest(nLoginID, JoinText(pieces, kSeparator));
+}
