@@ -24,6 +24,7 @@ struct CDeviceSettings {
 
     // What a login answer tells.
     uint8_t nVersion = 6;  // of the protocol
+    uint8_t nByte2 = 0;    // 1: the handlers of its alarms have the wide form, however few its channels
     uint8_t nType = 0;
     uint8_t nChannels = 4;
     bool bQuick = true;       // media links come with the first live view; false: the login opens one for each channel

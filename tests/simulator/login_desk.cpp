@@ -56,6 +56,7 @@ CDeviceFrame CLoginDesk::Accept(uint32_t nSession) {
     strTexts.resize(112);
     CDeviceFrame answer(0xB0, strTexts);
     answer.SetVersion(m_settings.nVersion).Set8(9, m_settings.bClaimWait ? 8 : 0).Set8(10, m_settings.nChannels);
+    answer.Set8(2, m_settings.nByte2);
     return answer.Set8(12, m_settings.nType).Set32(16, nSession).Set8(20, m_settings.bQuick ? 1 : 0);
 }
 

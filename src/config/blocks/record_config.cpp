@@ -84,9 +84,8 @@ uint32_t GetRecordCfg(const CConfigCall& call, std::span<QVNET_RECORD_CFG> confi
 }
 
 uint32_t SetRecordCfg(const CConfigCall& call, std::span<const QVNET_RECORD_CFG> configs) {
-    constexpr uint32_t kLastOldVersion = 2;
     configs = configs.first(std::min(configs.size(), kMostChannels));
-    if (call.device->GetInfo(kInfoProtocolVersion) <= kLastOldVersion) {
+    if (call.IsOldDevice()) {
         if (call.nFirst >= kMostChannels) return QVNET_ERROR_PARAMETER;
         return SetOldRecordCfg(call, configs) == kSuccess ? kSuccess : QVNET_ERROR_SET_RECORD;
     }

@@ -1,7 +1,5 @@
 #include "config/blocks/work_sheets.h"
 
-#include <algorithm>
-
 static_assert(sizeof(QVNET_TSECT) == 28);
 static_assert(sizeof(QVNET_SCHEDULE) == 1176);
 
@@ -26,22 +24,20 @@ BLOCK_TABLE(Sheet, CWorkSheet, 1180) = {
     AT(4, schedule).Of<Schedule>(),
 };
 
+constexpr size_t kMostSheets = 255;  // their number travels in a byte, from 1
+
 CBlockPlace PlaceOf(ESheetKind eKind, size_t nSheet) {
     constexpr int32_t kWorkSheets = 125;
     return {kWorkSheets, uint32_t{eKind} << 16 | static_cast<uint32_t>(nSheet + 1)};
-}
-
-size_t CountSheets(ESheetKind eKind, size_t nWanted, uint32_t nFirst) {
-    const size_t nMost = eKind >= kEventSheets ? 16 : 32;
-    return nFirst < nMost ? std::min(nWanted, nMost - nFirst) : 0;
 }
 
 }  // namespace
 
 uint32_t QueryWorkSheets(const CConfigCall& call, ESheetKind eKind, std::span<QVNET_SCHEDULE> schedules,
                          uint32_t nFirst) {
+    if (nFirst + schedules.size() > kMostSheets) return QVNET_ERROR_FAILED;
     std::vector<uint8_t> block;
-    for (size_t i = 0; i < CountSheets(eKind, schedules.size(), nFirst); ++i) {
+    for (size_t i = 0; i < schedules.size(); ++i) {
         if (call.QueryBlock(PlaceOf(eKind, nFirst + i), {kBlock<Sheet>.nSize}, block) != kSuccess)
             return QVNET_ERROR_FAILED;
         CWorkSheet sheet;
@@ -53,10 +49,10 @@ uint32_t QueryWorkSheets(const CConfigCall& call, ESheetKind eKind, std::span<QV
 
 uint32_t SetupWorkSheets(const CConfigCall& call, ESheetKind eKind, std::span<const QVNET_SCHEDULE> schedules,
                          uint32_t nFirst) {
-    const size_t nSheets = CountSheets(eKind, schedules.size(), nFirst);
-    uint32_t nResult = nSheets == 0 ? QVNET_ERROR_FAILED : kSuccess;
+    if (nFirst + schedules.size() > kMostSheets) return QVNET_ERROR_FAILED;
+    uint32_t nResult = kSuccess;
     std::vector<uint8_t> block(kBlock<Sheet>.nSize);
-    for (size_t i = 0; i < nSheets; ++i) {
+    for (size_t i = 0; i < schedules.size(); ++i) {
         const CWorkSheet sheet{static_cast<uint32_t>(nFirst + i), schedules[i]};
         const uint32_t nSheet = WriteBlock(std::span(block), sheet, kBlock<Sheet>)
                                     ? call.SetupBlock(PlaceOf(eKind, nFirst + i), block)
