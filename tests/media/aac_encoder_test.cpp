@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/speech_decoder.h"
+#include "runtime/settings.h"
 
 namespace {
 
@@ -58,7 +59,9 @@ TEST(AacEncoderTest, RefusesWhatItCannotEncode) {
     EXPECT_EQ(AAC_EncOpen(pContext, 0, 16, 1, AACDecoderKind::Pcm16), -1);
     EXPECT_EQ(AAC_EncOpen(pContext, 8000, 16, 0, AACDecoderKind::Pcm16), -1);
     EXPECT_EQ(AAC_EncOpen(pContext, 8000, 16, 255, AACDecoderKind::Pcm16), -1);
+    SetSetting("player.library", "/nonexistent");
     EXPECT_EQ(AAC_EncOpen(pContext, 8000, 16, 1, AACDecoderKind::Speech80), -1) << "there is no speech decoder";
+    ClearSetting("player.library");
     EXPECT_FALSE(pContext);
 
     const uint8_t nByte = 0;

@@ -12,31 +12,9 @@
 
 #include "runtime/byte_reader.h"
 #include "simulator/media_frames.h"
+#include "simulator/test_files.h"
 
 namespace media_test {
-
-inline Bytes ReadFile(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-// A folder for one test, gone when the test is done.
-class TestFolder {
-  public:
-    TestFolder() {
-        std::string strName = (std::filesystem::temp_directory_path() / "qvnet-media-XXXXXX").string();
-        if (!mkdtemp(strName.data())) throw std::runtime_error("no folder for the test");
-        m_path = strName;
-    }
-    ~TestFolder() { std::filesystem::remove_all(m_path); }
-    TestFolder(const TestFolder&) = delete;
-    TestFolder& operator=(const TestFolder&) = delete;
-
-    std::string operator/(const char* szName) const { return (m_path / szName).string(); }
-
-  private:
-    std::filesystem::path m_path;
-};
 
 inline std::string Hex(std::span<const uint8_t> bytes) {
     std::string strHex;

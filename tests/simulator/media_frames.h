@@ -28,6 +28,7 @@ struct Frame {
     uint32_t nSequence = 1;
     Bytes extension;
     Bytes payload;
+    uint32_t nPackedTime = kPackedTime;
 
     Bytes Make() const {
         const auto nLength = static_cast<uint32_t>(24 + extension.size() + payload.size() + 8);
@@ -37,7 +38,7 @@ struct Frame {
         out.Zeros(3);
         out.U32(nSequence);
         out.U32(nLength);
-        out.U32(kPackedTime);
+        out.U32(nPackedTime);
         out.U16(0x1234);
         out.U8(static_cast<uint8_t>(extension.size()));
         out.U8(0);

@@ -10,26 +10,18 @@
 #include <vector>
 
 #include "media/codecs/g711.h"
-#include "platform/speech_decoder.h"
+#include "media/render/player_access.h"
+#include "protocol/qvav/codecs.h"
 #include "runtime/diagnostics.h"
 
 namespace {
 
-constexpr size_t kSpeechHeader = 4;
 constexpr size_t kMaxSpeechSamples = 4096;  // of one speech frame
 // The encoder looks three frames ahead, and gives its first frame out with the fourth.
 constexpr int32_t kFirstFrameCalls = 4;
 // What an ADTS header can name, and what is sure to fit in the encoder's output.
 constexpr uint32_t kMaxChannels = 8;
 constexpr uint32_t kMinRate = 7350;  // of AAC
-
-struct SpeechCodec {
-    int32_t nType;
-    size_t nFrameSize;
-};
-// From AACDecoderKind::Speech80 on.
-constexpr SpeechCodec kSpeechCodecs[] = {{36, 80}, {37, 120}, {38, 160}, {39, 200},
-                                         {4, 80},  {5, 120},  {6, 160},  {7, 200}};
 
 bool IsSpeech(AACDecoderKind kind) {
     return kind >= AACDecoderKind::Speech80 && kind <= AACDecoderKind::SpeechB200;
@@ -56,6 +48,7 @@ struct AACEncContext {
 
     ~AACEncContext() {
         if (hEncoder) faacEncClose(hEncoder);
+        if (decoderState.pCodec) pDecoder->HI_VOICE_Free(decoderState);
     }
 
     bool OpenEncoder(uint32_t nSampleRate);
@@ -88,13 +81,14 @@ bool AACEncContext::OpenEncoder(uint32_t nSampleRate) {
 }
 
 bool AACEncContext::OpenSpeechDecoder() {
-    pDecoder = GetSpeechDecoder();
-    const SpeechCodec& codec = kSpeechCodecs[static_cast<size_t>(kind) - static_cast<size_t>(AACDecoderKind::Speech80)];
-    if (!pDecoder || !pDecoder->HI_VOICE_DecReset(decoderState, codec.nType)) return false;
-    speechFrame.resize(kSpeechHeader + codec.nFrameSize);
+    pDecoder = GetSpeechCodec();
+    const uint32_t nCodec =
+        QvavCodec::kSpeech + static_cast<uint32_t>(kind) - static_cast<uint32_t>(AACDecoderKind::Speech80);
+    if (!pDecoder || !pDecoder->HI_VOICE_DecReset(decoderState, QvavCodec::GetSpeechType(nCodec))) return false;
+    speechFrame.resize(kSpeechHeaderSize + QvavCodec::GetSpeechBlockSize(nCodec));
     speechFrame[1] = 1;
-    speechFrame[2] = static_cast<uint8_t>(codec.nFrameSize / 2);
-    nSpeechFill = kSpeechHeader;
+    speechFrame[2] = static_cast<uint8_t>(QvavCodec::GetSpeechBlockSize(nCodec) / 2);
+    nSpeechFill = kSpeechHeaderSize;
     return true;
 }
 
@@ -127,7 +121,7 @@ void AACEncContext::DecodeSpeech() {
         data = data.subspan(nPiece);
         if (nSpeechFill < speechFrame.size()) return;
 
-        nSpeechFill = kSpeechHeader;
+        nSpeechFill = kSpeechHeaderSize;
         const size_t nFill = pcm.size();
         pcm.resize(nFill + kMaxSpeechSamples);
         const size_t nSamples =

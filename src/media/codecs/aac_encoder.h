@@ -41,8 +41,7 @@ using AACEncContextPtr = std::unique_ptr<AACEncContext, AACEncCloser>;
 
 // Opens an encoder for AAC LC with ADTS headers of 7 bytes. AAC begins at 7350 Hz: slower sound comes out at twice its
 // rate, and lasts as long. Returns the PCM samples that make one AAC frame, all channels together, or -1 with pContext
-// empty: when the encoder refuses the rate or the channels, and for a speech kind while the platform has no speech
-// decoder.
+// empty: when the encoder refuses the rate or the channels, and for a speech kind without the player.
 int32_t AAC_EncOpen(AACEncContextPtr& pContext, uint32_t nSampleRate, uint32_t nSampleSize, uint32_t nChannels,
                     AACDecoderKind kind);
 

@@ -5,14 +5,16 @@
 #include <system_error>
 #include <utility>
 
+#include "protocol/qvav/codecs.h"
+
 namespace {
 
 uint8_t VideoTrackCodec(uint32_t nCodec) {
     switch (nCodec) {
-        case 2:
-        case 4:
+        case QvavCodec::kH264:
+        case QvavCodec::kH264B:
             return MP4_H264;
-        case 12:
+        case QvavCodec::kH265:
             return MP4_H265;
         default:
             return MP4_NoCodec;
@@ -24,10 +26,12 @@ uint8_t ToAAC(AACDecoderKind kind) {
 }
 
 uint8_t AudioTrackCodec(uint32_t nCodec) {
-    if (nCodec == 26) return MP4_AAC;
-    if (nCodec == 14) return ToAAC(AACDecoderKind::G711ALaw);
-    if (nCodec == 10) return ToAAC(AACDecoderKind::G711MuLaw);
-    if (nCodec >= 17 && nCodec <= 24) return static_cast<uint8_t>(ToAAC(AACDecoderKind::Speech80) + (nCodec - 17));
+    if (nCodec == QvavCodec::kAac) return MP4_AAC;
+    if (nCodec == QvavCodec::kALaw) return ToAAC(AACDecoderKind::G711ALaw);
+    if (nCodec == QvavCodec::kMuLaw) return ToAAC(AACDecoderKind::G711MuLaw);
+    if (QvavCodec::IsSpeech(nCodec)) {
+        return static_cast<uint8_t>(ToAAC(AACDecoderKind::Speech80) + (nCodec - QvavCodec::kSpeech));
+    }
     return MP4_NoCodec;
 }
 
@@ -99,25 +103,10 @@ int32_t CMp4Recorder::WriteAudio(const FrameInfo& frame) {
         m_bNewSound = true;
     if (m_bNewSound) return 0;
     if (m_pMuxer->audio.nCodec == MP4_NoCodec) {
-        MP4_SetAudioTrack(*m_pMuxer, AudioTrackCodec(frame.nCodec), AudioRateFromCode(frame.nSampleRateCode), 16,
+        MP4_SetAudioTrack(*m_pMuxer, AudioTrackCodec(frame.nCodec), QvavCodec::GetSampleRate(frame.nSampleRateCode), 16,
                           std::max(frame.nChannels, 1U));
     }
     return AAC_AnalyzeDataOpenStream(*m_pMuxer, frame.pPayload, frame.nPayloadLength);
-}
-
-uint32_t CMp4Recorder::AudioRateFromCode(uint32_t nCode) {
-    switch (nCode) {
-        case 1:
-            return 4000;
-        case 2:
-            return 8000;
-        case 4:
-            return 16000;
-        case 7:
-            return 32000;
-        default:
-            return 0;
-    }
 }
 
 bool CMp4Recorder::IsParamChanged(uint32_t nValue, Param param) {

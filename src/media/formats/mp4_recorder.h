@@ -34,7 +34,6 @@ class CMp4Recorder {
 
     int32_t WriteVideo(const FrameInfo& frame);
     int32_t WriteAudio(const FrameInfo& frame);
-    static uint32_t AudioRateFromCode(uint32_t nCode);  // 0 for codes that are not known
     bool IsParamChanged(uint32_t nValue, Param param);
     bool IsPictureChanged(const FrameInfo& frame);
     void StartNextFile();

@@ -235,3 +235,11 @@ uint32_t FrameSplitter_GetFrame(FrameSplitter* pSplitter, FrameInfo* pInfo) {
         splitter.nRead += QvavFrame::kTag.size();
     }
 }
+
+size_t FrameSplitter_GetWaiting(const FrameSplitter& splitter) {
+    return splitter.GetCount();
+}
+
+void FrameSplitter_SkipIncomplete(FrameSplitter& splitter) {
+    splitter.nRead += std::min(splitter.GetCount(), QvavFrame::kTag.size());
+}

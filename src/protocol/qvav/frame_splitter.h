@@ -70,3 +70,8 @@ uint32_t FrameSplitter_Destroy(FrameSplitterPtr& pSplitter);
 uint32_t FrameSplitter_InputData(FrameSplitter* pSplitter, const void* pData, size_t nLength);
 
 uint32_t FrameSplitter_GetFrame(FrameSplitter* pSplitter, FrameInfo* pInfo);
+
+// The bytes that were put in and have been neither returned nor dropped.
+size_t FrameSplitter_GetWaiting(const FrameSplitter& splitter);
+// For the end of a stream, after FrameSplitter_Incomplete: gives that frame up, so that those behind it are found.
+void FrameSplitter_SkipIncomplete(FrameSplitter& splitter);

@@ -1,0 +1,28 @@
+#include "media/render/player_access.h"
+
+#include "platform/player_loader.h"
+#include "runtime/diagnostics.h"
+#include "runtime/log_writer.h"
+#include "runtime/settings.h"
+#include "runtime/threads.h"
+
+namespace {
+
+void LogForPlayer(const char* szLine) {
+    WriteLog("%s", szLine);
+    DebugLine("[qvplaysdk] %s\n", szLine);
+}
+
+constexpr PlayerHost kHost{AX_OS::StartThread, AX_OS::IsLibraryThread, LogForPlayer};
+
+}  // namespace
+
+IPlayer* GetPlayer() {
+    return LoadPlayer(GetSetting("player.library", ""), kHost);
+}
+
+const SpeechDecoder* GetSpeechCodec() {
+    if (const SpeechDecoder* const pOther = GetSpeechDecoder()) return pOther;
+    const IPlayer* const pPlayer = GetPlayer();
+    return pPlayer ? &pPlayer->GetSpeechCodec() : nullptr;
+}

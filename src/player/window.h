@@ -1,0 +1,49 @@
+// An X11 window of the application, drawn on over a connection of the player's own.
+//
+// A window that can't be reached, from the start or later on, is logged once and then left alone. One thread uses it.
+#pragma once
+
+#include <xcb/xcb.h>
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "platform/player.h"
+#include "player/av.h"
+
+class CPlayWindow {
+  public:
+    // A null window is none, and no fault.
+    CPlayWindow(const PlayerHost& host, const std::string& strDisplay, void* hWindow);
+    ~CPlayWindow() { Disconnect(); }
+    CPlayWindow(const CPlayWindow&) = delete;
+    CPlayWindow& operator=(const CPlayWindow&) = delete;
+
+    explicit operator bool() const { return m_pConnection != nullptr; }
+    // Readable when there may be events; -1 without a window.
+    int GetDescriptor() const { return m_pConnection ? xcb_get_file_descriptor(m_pConnection) : -1; }
+    // True when the window has been uncovered or has changed its size.
+    bool TakeEvents();
+
+    // Fills the window. Before that the callback may draw on the pixmap that holds the picture.
+    void Draw(const AVFrame& image, const std::function<void(void*)>& onDraw);
+
+  private:
+    bool FollowWindow();
+    AVPixelFormat GetPixelFormat() const;
+    void FillPixmap(const AVFrame& pixels);
+    bool Sync();
+    void GiveUp(const char* szWhy);
+    void Disconnect();
+
+    const PlayerHost& m_host;
+    const xcb_window_t m_nWindow;
+    xcb_connection_t* m_pConnection = nullptr;
+    xcb_gcontext_t m_nContext = XCB_NONE;
+    xcb_pixmap_t m_nPixmap = XCB_NONE;
+    uint16_t m_nWidth = 0;  // of the pixmap
+    uint16_t m_nHeight = 0;
+    uint8_t m_nDepth = 0;
+    CScaler m_scaler;
+};
