@@ -9,20 +9,15 @@
 #include "framework/stream_threads.h"
 #include "message/module_name.h"
 #include "runtime/diagnostics.h"
-#include "runtime/settings.h"
 
 namespace CoreFrame {
 
 namespace {
 
-constexpr int64_t kStreamLimit = 256 << 20;
-
 std::vector<std::unique_ptr<CStreamQueue>> MakeStreams(int32_t nCount) {
     std::vector<std::unique_ptr<CStreamQueue>> streams;
-    for (int32_t i = 0; i < nCount; ++i) {
-        const int64_t nLimit = GetSettingNumber("stream.limit", kStreamLimit);
-        streams.push_back(std::make_unique<CStreamQueue>(static_cast<size_t>(std::max<int64_t>(nLimit, 0))));
-    }
+    for (int32_t i = 0; i < nCount; ++i)
+        streams.push_back(std::make_unique<CStreamQueue>(GetStreamLimit()));
     return streams;
 }
 

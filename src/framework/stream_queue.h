@@ -14,6 +14,9 @@
 
 namespace CoreFrame {
 
+// The setting "stream.limit": how many bytes of a stream may wait for the application.
+size_t GetStreamLimit();
+
 class CStreamQueue {
   public:
     explicit CStreamQueue(size_t nMaxBytes) : m_nMaxBytes(nMaxBytes) {}

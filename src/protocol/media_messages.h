@@ -103,9 +103,12 @@ class CSetIFrameAck final : public CDvripReply<CSetIFrameAck, 0x80> {
 // Sound for the device, in the extension, or the start or stop of a talk.
 class CTalkData final : public CDvripRequest<CTalkData, 0x1D, class CTalkDataAck> {
   public:
+    static constexpr uint8_t kTalk = 2;  // the start, or sound
+    static constexpr uint8_t kStop = 3;
+
     CTalkData() { SetDirect(true); }
 
-    uint8_t m_nOperation = 0;  // 2 start or sound, 3 stop
+    uint8_t m_nOperation = 0;
     uint8_t m_nChannel = 0;
     uint8_t m_nTalkValue = 0;
     uint8_t m_nByte17 = 0;

@@ -241,6 +241,9 @@ void TPPortContext::Receive(Lock& lock) {
         NoteReceived(source);
         buffer.data()[n] = 0;
         DeliverData(lock, buffer.first(static_cast<size_t>(n)), source);
+        // What the owner wants done afterwards doesn't wait for a read that will most likely bring nothing.
+        const bool bDrained = IsStream() && static_cast<size_t>(n) < buffer.size() && m_nLossReason < 0;
+        if (bDrained && CSocketEngine::HasTaskAfterDelivery()) return;
     }
 }
 

@@ -1,10 +1,18 @@
 #include "transport/socket_engine.h"
 
 #include <system_error>
+#include <utility>
 
 #include "runtime/diagnostics.h"
 #include "runtime/threads.h"
 #include "transport/port_context.h"
+
+namespace {
+
+thread_local bool t_bServing = false;
+thread_local std::function<void()> t_task;
+
+}  // namespace
 
 int32_t IOCPStartup() {
     return CSocketEngine::GetInstance().Start();
@@ -42,6 +50,7 @@ int32_t CSocketEngine::Start() {
 
     const uint32_t nWorkers = 2 * std::thread::hardware_concurrency() + 2;
     DebugLine("[MTS.w] Startup >>> Number of threads: %u\n", nWorkers);
+    m_nSpareWorkers = static_cast<int32_t>(nWorkers / 2);
     try {
         while (m_workers.size() < nWorkers) {
             m_workers.push_back(AX_OS::StartThread("qvnet-iocp", [this] { Work(); }));
@@ -84,8 +93,28 @@ void CSocketEngine::JoinWorkers() {
 
 void CSocketEngine::Work() {
     while (const auto report = m_port.Wait()) {
+        t_bServing = true;
         if (const auto context = Find(report->nKey)) context->Serve(report->nKey, report->nEvents);
+        t_bServing = false;
+        if (const auto task = std::exchange(t_task, nullptr)) {
+            task();
+            ++m_nSpareWorkers;
+        }
     }
+}
+
+bool CSocketEngine::RunAfterDelivery(std::function<void()> task) {
+    if (!t_bServing || t_task) return false;
+    if (--m_nSpareWorkers < 0) {
+        ++m_nSpareWorkers;
+        return false;
+    }
+    t_task = std::move(task);
+    return true;
+}
+
+bool CSocketEngine::HasTaskAfterDelivery() {
+    return t_task != nullptr;
 }
 
 bool CSocketEngine::Add(int32_t nConnId, TPPortContext* pContext) {

@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <mutex>
 #include <thread>
 #include <unordered_map>
@@ -37,6 +38,11 @@ class CSocketEngine {
     // Only for connections that have been added and not yet removed.
     CCompletionPort& GetPort() { return m_port; }
 
+    // For a listener that is being called: has this thread do something that may take long, once it has left the
+    // connection. False on any other thread, when it has such a task already, and when half of the workers have.
+    bool RunAfterDelivery(std::function<void()> task);
+    static bool HasTaskAfterDelivery();
+
     struct Statistics {
         uint32_t nAdded;
         uint32_t nRemoved;
@@ -51,6 +57,7 @@ class CSocketEngine {
     std::mutex m_startMutex;  // held while the engine starts or stops
     CCompletionPort m_port;
     std::vector<std::thread> m_workers;
+    std::atomic<int32_t> m_nSpareWorkers{0};  // that may still take a task
 
     std::mutex m_mutex;  // guards what follows; no other lock is taken while it is held
     bool m_bRunning = false;

@@ -3,7 +3,7 @@
 #include <memory>
 #include <thread>
 
-#include "api/api_test.h"
+#include "api/live_test.h"
 #include "transport/nat_service.h"
 
 namespace {
@@ -117,6 +117,19 @@ TEST_F(NatLogin, WorksLikeAnyOther) {
         EXPECT_EQ(QVNET_Logout(result.lLoginID), 1);
         m_device.WaitForLinks(CDeviceLink::kMain, 0);
         m_device.WaitForLinks(CDeviceLink::kMedia, 0);
+    }
+}
+
+TEST_F(NatLogin, CarriesLiveViews) {
+    m_device.SetF6("Global.getCaps", R"({"caps":[]})");
+    CLiveCameras cameras(m_device);
+    for (const int32_t nType : {QVNET_LOGIN_SERIAL, QVNET_LOGIN_SERIAL_OLD}) {
+        {
+            CViewer viewer(LogInBySerial(nType).lLoginID, 2);
+            cameras.Send({2, 0}, MakeLiveBytes(1, 50000), 8000);
+            EXPECT_TRUE(viewer.Gets(MakeLiveBytes(1, 50000)));
+        }
+        EXPECT_TRUE(cameras.AwaitStreams(0));
     }
 }
 

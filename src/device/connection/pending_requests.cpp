@@ -141,14 +141,15 @@ void CPendingRequests::Sweep() {
         const milliseconds late(Intervals().nLateAnswerMs);
         std::lock_guard lock(m_mutex);
         for (auto& [key, line] : m_lines) {
-            if (line.sent.request && now > line.sent.end + late) {
-                EndSent(line, nullptr);
-                free.push_back(key);
-            } else if (!line.sent.request && now > line.formerEnd + kRememberFormer) {
-                line.strFormer.clear();
-                free.push_back(key);
-            }
+            if (!line.sent.request || now <= line.sent.end + late) continue;
+            EndSent(line, nullptr);
+            free.push_back(key);
         }
+        // A request that has just been added is left to its own thread, or that thread's next one could overtake it.
+        std::erase_if(m_lines, [now](const auto& entry) {
+            const Line& line = entry.second;
+            return !line.sent.request && line.waiting.empty() && now > line.formerEnd + kRememberFormer;
+        });
     }
     for (const Key& key : free)
         SendNext(key);

@@ -1,5 +1,7 @@
 #include "device/connection/video_channel.h"
 
+#include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "device/connection/device_comm_mdl.h"
@@ -73,7 +75,7 @@ int32_t CVideoChannel::Claim(const Target& target, bool bWait) {
     const Link link = GetLink();
     m_claimed.Reset();
     if (!link || CDeviceCommMdl::SendFrame(*link, *claim) < kTransportSent) {
-        if (const Link failed = ExchangeLink(nullptr)) failed->Close();
+        DropLink();
         return -1;
     }
     if (bWait) {
@@ -107,30 +109,99 @@ bool CVideoChannel::SetReverseTcpClient(const CRefPtr<CSDKTcpClient>& link, bool
     link->EnableHeartbeat(false);
     link->SetConState(kClaimed);
     link->SetListener(this, m_nChannel);
+    m_changed.notify_all();
     DebugLine("[qvnetsdk]CVideoChannel::SetReverseTcpClient, channel = %u, sub conid = %d.\n", m_nChannel,
               link->GetConnId());
     return true;
 }
 
+bool CVideoChannel::AwaitLink(uint32_t nTimeoutMs) {
+    std::unique_lock lock(m_mutex);
+    m_changed.wait_for(lock, std::chrono::milliseconds(nTimeoutMs), [this] { return m_link || m_bClosed; });
+    lock.unlock();
+    return GetState() != kNoLink;
+}
+
+void CVideoChannel::DropLink() {
+    if (const Link link = ExchangeLink(nullptr)) link->Close();
+    m_bHeartbeatArmed = false;
+}
+
+// --- Datagram links
+
+CVideoChannel::DatagramLinks CVideoChannel::GetDatagramLinks() const {
+    std::lock_guard lock(m_mutex);
+    return m_datagramLinks;
+}
+
+bool CVideoChannel::OpenDatagramLink(uint32_t nStream, const DatagramTarget& target) {
+    for (const DatagramLink& other : GetDatagramLinks()) {
+        if (other.link && other.target == target && other.link->IsConnected()) return PlaceDatagramLink(nStream, other);
+    }
+    if (target.nPort > UINT16_MAX) return false;
+    const auto nPort = static_cast<uint16_t>(target.nPort);
+    CRefPtr<TPUDPClient> link;
+    int32_t nResult = 0;
+    if (target.bMulticast) {
+        link = AX_OS::MakeRef<CSDKMulticast>(this, m_nChannel, kDvripParser, target.strSource);
+        nResult = link->Open(target.strAddress.c_str(), nPort);
+    } else {
+        link = AX_OS::MakeRef<CSDKUdpClient>(this, m_nChannel, kDvripParser);
+        nResult = link->BindOpen(target.strLocal.c_str(), 0, target.strAddress.c_str(), nPort);
+    }
+    return nResult >= 0 && PlaceDatagramLink(nStream, {target, link});
+}
+
+void CVideoChannel::CloseDatagramLink(uint32_t nStream) {
+    PlaceDatagramLink(nStream, {});
+}
+
+// Closes the link that was there unless a stream still has it. False, and the new one closed, when the channel is.
+bool CVideoChannel::PlaceDatagramLink(uint32_t nStream, DatagramLink datagrams) {
+    std::unique_lock lock(m_mutex);
+    const bool bPlaced = !m_bClosed;
+    if (bPlaced) std::swap(m_datagramLinks.at(nStream), datagrams);
+    const bool bShared =
+        std::ranges::any_of(m_datagramLinks, [&](const DatagramLink& other) { return other.link == datagrams.link; });
+    lock.unlock();
+    if (datagrams.link && !bShared) datagrams.link->Close();
+    return bPlaced;
+}
+
+CNetAddress CVideoChannel::GetLocalAddress(uint32_t nStream) const {
+    CRefPtr<TPPortContext> link = GetDatagramLinks().at(nStream).link;
+    if (!link) link = GetLink().Cast<TPPortContext>();
+    return link ? link->GetLocalAddress() : CNetAddress();
+}
+
+// --- All links
+
 void CVideoChannel::CloseConnections() {
     std::unique_lock lock(m_mutex);
     m_bClosed = true;
     const Link link = std::exchange(m_link, nullptr);
+    const DatagramLinks datagramLinks = std::exchange(m_datagramLinks, {});
+    m_changed.notify_all();
     lock.unlock();
     if (link) link->Close();
+    for (const DatagramLink& datagrams : datagramLinks) {
+        if (datagrams.link) datagrams.link->Close();
+    }
 }
 
 void CVideoChannel::CheckConnections() {
     const Link link = GetLink();
     if (link && link->GetConState() > kNoLink) link->DoHeartbeat();
+    for (const DatagramLink& datagrams : GetDatagramLinks()) {
+        if (datagrams.link) datagrams.link->DoHeartbeat();
+    }
 }
 
 void CVideoChannel::OnNetPacket(CoreFrame::CPduRef pdu, ISDKConnection*, uint32_t) {
-    constexpr uint32_t kNoSlot = 100;  // tells the owner that this is no connection of its own
     const auto owner = CRefPtr<CDeviceCommMdl>::IfHeld(m_pOwner);
     if (!owner) return;
     if (const auto event = pdu.Cast<CInterOnDisconnect>()) {
-        event->m_nClientId = m_nChannel + kNoSlot;
+        event->m_nClientId = kFirstSlot + m_nChannel;
         return owner->OnNetPacket(pdu, nullptr, event->m_nClientId);
     }
     const auto frame = pdu.Cast<CDvripPDU>();
@@ -144,7 +215,7 @@ void CVideoChannel::OnNetPacket(CoreFrame::CPduRef pdu, ISDKConnection*, uint32_
         case 0xBC:
         case 0xEE:
         case 0xF6:
-            owner->OnNetPacket(pdu, nullptr, m_nChannel + kNoSlot);
+            owner->OnNetPacket(pdu, nullptr, kFirstSlot + m_nChannel);
             break;
         case 0xF1:
             if (const auto answer = frame.Cast<CRelateLoginAck>()) OnClaimed(answer->m_nResult);

@@ -1,11 +1,16 @@
-// The media side of one channel of a device: the connection over which its pictures come.
+// The media side of one channel of a device: the links over which its pictures come.
 //
-// Who opens the connection claims it for the channel: the device is told the login and the channel, and confirms.
+// Who opens a connection claims it for the channel: the device is told the login and the channel, and confirms.
+// Datagram links need no claim; each stream has one, and streams with the same target share it.
+//
+// What arrives goes to the owner, as from the slot kFirstSlot + channel.
 //
 // One lock guards what can change. It is never held while a connection is opened, used or closed.
 #pragma once
 
+#include <array>
 #include <atomic>
+#include <condition_variable>
 #include <cstdint>
 #include <mutex>
 #include <string>
@@ -17,6 +22,9 @@ class CDeviceCommMdl;
 
 class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
   public:
+    static constexpr uint32_t kStreams = 4;  // the main stream and three others
+    static constexpr uint32_t kFirstSlot = 100;
+
     // Of the connection.
     enum EState : uint32_t {
         kNoLink = 0,
@@ -29,6 +37,14 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
         std::string strAddress;  // the device's serial there
         uint32_t nPort = 0;
         uint32_t nSessionId = 0;  // of the login
+    };
+    struct DatagramTarget {
+        bool bMulticast = false;
+        std::string strAddress;  // of the group, or of the device
+        uint32_t nPort = 0;
+        std::string strLocal{};   // where a UDP link receives
+        std::string strSource{};  // the only one that a multicast link listens to
+        bool operator==(const DatagramTarget&) const = default;
     };
 
     // The owner closes the channel before it goes.
@@ -45,6 +61,15 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
     // Takes a connection that the device has opened, if somebody waits for it or it is forced, and there is none yet.
     bool SetReverseTcpClient(const AX_OS::CRefPtr<CSDKTcpClient>& link, bool bForce);
     void MarkWaitingReverse();
+    // Waits until there is a connection. False when the time is over, or the channel is closed.
+    bool AwaitLink(uint32_t nTimeoutMs);
+    void DropLink();  // makes room for another connection
+
+    // For one thread at a time.
+    bool OpenDatagramLink(uint32_t nStream, const DatagramTarget& target);
+    void CloseDatagramLink(uint32_t nStream);
+    // Where a stream is received: of its datagram link, else of the TCP connection, else zeros.
+    CNetAddress GetLocalAddress(uint32_t nStream) const;
 
     void CloseConnections();
     void CheckConnections();  // to be called often
@@ -53,11 +78,18 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
 
   private:
     using Link = AX_OS::CRefPtr<ISDKConnection>;
+    struct DatagramLink {
+        DatagramTarget target;
+        AX_OS::CRefPtr<TPUDPClient> link;
+    };
+    using DatagramLinks = std::array<DatagramLink, kStreams>;
 
     int32_t Open(const Target& target, uint32_t nTimeoutMs);
     int32_t Claim(const Target& target, bool bWait);
     Link GetLink() const;
     Link ExchangeLink(Link link);
+    DatagramLinks GetDatagramLinks() const;
+    bool PlaceDatagramLink(uint32_t nStream, DatagramLink datagrams);
     void OnClaimed(uint8_t nResult);
 
     CDeviceCommMdl* const m_pOwner;
@@ -66,7 +98,9 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
     AX_OS::CEventObject m_claimed;
 
     mutable std::mutex m_mutex;
+    std::condition_variable m_changed;  // a connection has come, or the channel is closed
     Link m_link;
+    DatagramLinks m_datagramLinks;
     bool m_bWaitingReverse = false;
     bool m_bClosed = false;
 };

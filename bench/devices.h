@@ -1,0 +1,89 @@
+// What the benchmarks of the exported functions share: devices in a process of their own, and a look at this one.
+#pragma once
+
+#include <netinet/in.h>
+#include <sys/prctl.h>
+#include <sys/resource.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/socket_handle.h"
+#include "qvnet/login.h"
+#include "simulator/device_settings.h"
+
+// Runs a function in a new process, which stays as long as this object. The function starts the devices and returns
+// their ports. To be made before any thread.
+template <class Ports>
+class CDeviceProcess {
+  public:
+    explicit CDeviceProcess(Ports (*pStart)()) {
+        const rlimit files{4096, 4096};
+        setrlimit(RLIMIT_NOFILE, &files);
+        int pipes[2];
+        if (pipe(pipes) != 0 || (m_nProcess = fork()) < 0) std::abort();
+        const CSocketHandle reader(pipes[0]), writer(pipes[1]);
+        if (m_nProcess == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
+            m_ports = pStart();
+            if (write(writer.Get(), &m_ports, sizeof(m_ports)) != sizeof(m_ports)) std::abort();
+            for (;;)
+                pause();
+        }
+        if (read(reader.Get(), &m_ports, sizeof(m_ports)) != sizeof(m_ports)) std::abort();
+    }
+    ~CDeviceProcess() { kill(m_nProcess, SIGKILL); }
+    CDeviceProcess(const CDeviceProcess&) = delete;
+    CDeviceProcess& operator=(const CDeviceProcess&) = delete;
+
+    const Ports& GetPorts() const { return m_ports; }
+
+  private:
+    pid_t m_nProcess = 0;
+    Ports m_ports{};
+};
+
+inline sockaddr_in MakeAddress(uint16_t nPort) {
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    address.sin_port = htons(nPort);
+    return address;
+}
+
+inline CSocketHandle ConnectToLoopback(uint16_t nPort) {
+    CSocketHandle socket(::socket(AF_INET, SOCK_STREAM, 0));
+    const sockaddr_in address = MakeAddress(nPort);
+    if (connect(socket.Get(), reinterpret_cast<const sockaddr*>(&address), sizeof(address)) != 0) std::abort();
+    return socket;
+}
+
+inline int32_t LogIn(uint16_t nPort) {
+    const CDeviceSettings settings;
+    int32_t nError = 0;
+    const int32_t lLoginID =
+        QVNET_Login("127.0.0.1", nPort, settings.strUser.c_str(), settings.strPassword.c_str(), nullptr, &nError);
+    if (lLoginID > 0) return lLoginID;
+    std::fprintf(stderr, "a login has failed for reason %d\n", nError);
+    std::exit(1);
+}
+
+inline double Seconds(std::chrono::steady_clock::time_point start) {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+inline double GetProcessorSeconds() {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return static_cast<double>(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
+           static_cast<double>(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
+}
+
+inline ptrdiff_t CountThreads() {
+    return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator());
+}

@@ -1,0 +1,36 @@
+// The files into which a session saves its stream: as it comes, as MP4, or both at once. For any number of threads.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <span>
+
+#include "runtime/sdk_file.h"
+
+class CMp4Recorder;
+
+class CStreamSaver {
+  public:
+    CStreamSaver();
+    ~CStreamSaver();
+
+    // A raw file takes the place of the one before; an MP4 file is refused while one is being written. False too when
+    // the file can't be made, and after Shut.
+    bool Open(const char* szPath, bool bMp4);
+    // False when a file couldn't take the piece; true without files.
+    bool Write(std::span<const uint8_t> piece);
+    // Finishes the files. False when anything couldn't be written since they were opened.
+    bool Close();
+    // The same for good.
+    void Shut();
+
+  private:
+    std::atomic<bool> m_bSaving{false};  // lets a session that saves nothing pass without the lock
+    std::mutex m_mutex;                  // guards all that follows
+    CSDKFile m_rawFile;
+    std::unique_ptr<CMp4Recorder> m_pRecorder;
+    bool m_bFailed = false;
+    bool m_bShut = false;
+};
