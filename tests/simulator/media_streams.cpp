@@ -92,7 +92,9 @@ void CMediaStreams::PumpOne(CStream& stream, Clock::time_point now) {
             stream.bEnded = true;
             break;
         }
-        if (plan.body) {
+        if (plan.append) {
+            stream.bEnded = !plan.append(strBatch);
+        } else if (plan.body) {
             strBatch += stream.frame.SetBody(plan.body(stream.nNumber)).Encode();
         } else {
             stream.frame.AppendHeader(strBatch, plan.nBytes);

@@ -18,6 +18,8 @@ struct CStreamPlan {
     uint32_t nPerSecond = 25;  // 0: as fast as the connection takes them
     // The content of a frame, numbered from 0; MakeStreamBody when there is none.
     std::function<std::string(uint32_t nNumber)> body{};
+    // For frames that differ in more than their content: appends the next ones, whole. False when they are the last.
+    std::function<bool(std::string& strBytes)> append{};
 };
 
 // Content that tells its number and can be checked to the last byte; 4 bytes at least.

@@ -27,3 +27,10 @@ uint32_t CallF6ForText(int32_t nLoginID, CF6JsonParser& message, std::string_vie
     if (!message.BuildJson(strRequest, strMethod, nChannel)) return QVNET_ERROR_PARAMETER;
     return F6MethodCall(nLoginID, strRequest, strReply, message.m_nResult, nWaitMs, tail);
 }
+
+AX_OS::CRefPtr<CInterPdu> MakeF6Call(const CF6JsonParser& message, std::string_view strMethod, int32_t nChannel) {
+    std::string strText;
+    if (!message.BuildJson(strText, strMethod, nChannel)) return nullptr;
+    return CInterPdu::createF6PDU({reinterpret_cast<const uint8_t*>(strText.data()), strText.size()}, strText.size(), 0,
+                                  false);
+}

@@ -13,6 +13,7 @@
 
 #include "device/requests/answer_buffer.h"
 #include "f6/f6_message.h"
+#include "message/inner_messages.h"
 
 // Fills the output, which is cleared first, and tells its length. Returns 0 or the reason of the failure:
 // QVNET_ERROR_WRONG_ANSWER when the message can't read what the device has answered. The device's own result stands in
@@ -35,3 +36,6 @@ uint32_t CallF6(int32_t nLoginID, CF6JsonParser& message, std::string_view strMe
 // Gets the answer as a text, which the message has yet to read. The tail takes the binary data behind it.
 uint32_t CallF6ForText(int32_t nLoginID, CF6JsonParser& message, std::string_view strMethod, std::string& strReply,
                        CAnswerBuffer tail, int32_t nChannel, uint32_t nWaitMs);
+
+// The call as a message, for a module that sends it in its own name. Empty when the message lacks its input.
+AX_OS::CRefPtr<CInterPdu> MakeF6Call(const CF6JsonParser& message, std::string_view strMethod, int32_t nChannel = -1);

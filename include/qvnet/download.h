@@ -1,0 +1,101 @@
+/*
+ * Fetching what a device has recorded, as fast as it sends: into a file, to a callback, or both.
+ *
+ * Each start returns a download handle, or 0. QVNET_StopDownload frees it, also after the end; a lost connection frees
+ * it too. Callbacks may come before the handle has been returned. Downloads share a channel's places with the playbacks
+ * (remote_playback.h), and pause the device as these do. A path has 259 bytes at most.
+ */
+#ifndef QVNET_DOWNLOAD_H
+#define QVNET_DOWNLOAD_H
+
+#include <stdint.h>
+
+#include "qvnet/export.h"
+#include "qvnet/record_file.h"
+#include "qvnet/remote_playback.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/*
+ * A position that tells of a failure. After a piece that the file couldn't take the download goes on. Right before
+ * QVNET_POSITION_END it says that something is missing: the file isn't whole, or the download has ended early.
+ */
+#define QVNET_DOWNLOAD_FAILED 0xFFFFFFFEU
+
+/* After each piece, in KiB. The position stays below the total; the last call has QVNET_POSITION_END. */
+typedef void (*DownloadPosCallBack)(int32_t lFileHandle, uint32_t nTotal, uint32_t nPosition, void* pUser);
+/* The same in seconds, with the recording that is being fetched and its number, from 0. */
+typedef void (*TimeDownloadPosCallBack)(int32_t lFileHandle, uint32_t nTotal, uint32_t nPosition, int32_t nIndex,
+                                        RecordFileInfo record, void* pUser);
+/* Gets raw data, or by the file mode the frames that a PlayBackDataCallBack gets; no end. The result isn't read. */
+typedef int32_t (*DownloadDataCallBack)(int32_t lFileHandle, uint32_t nDataType, const uint8_t* pBuffer,
+                                        uint32_t nLength, void* pUser);
+
+#define QVNET_DOWNLOAD_RAW 0    /* as any other value: the file and the callback get the stream as it comes */
+#define QVNET_DOWNLOAD_FRAMES 1 /* the callback gets pictures instead; that of QVNET_DownloadByTimeV3 sound too */
+#define QVNET_DOWNLOAD_MP4 2    /* the file is MP4, whatever its name; the callback gets nothing beside a file */
+
+/* For the downloads that a login starts from now on. */
+QVNET_API int32_t QVNET_SetDownloadFileMode(int32_t lLoginID, int32_t nMode);
+
+/* --- One recording ------------------------------------------------------------------------------------------------ */
+
+/*
+ * Needs a path or a data callback. The options may be null; their data flags aren't read. An offset fails with
+ * QVNET_ERROR_NOT_SUPPORTED when it lies beyond the recording, or the device takes none.
+ *
+ * A picture (QVNET_RECORD_PICTURE) is fetched as a whole file: it needs a path, and has no options or data callback.
+ */
+QVNET_API int32_t QVNET_DownloadByRecordFileV3(int32_t lLoginID, const RecordFileInfo* pRecord, const char* szPath,
+                                               DownloadPosCallBack pPosCallBack, void* pPosUser,
+                                               DownloadDataCallBack pDataCallBack, const PlaybackOptions* pOptions,
+                                               void* pDataUser);
+/* The same into a file only. */
+QVNET_API int32_t QVNET_DownloadByRecordFileEx(int32_t lLoginID, const RecordFileInfo* pRecord, const char* szPath,
+                                               DownloadPosCallBack pPosCallBack, const PlaybackOptions* pOptions,
+                                               void* pPosUser);
+/* The same without options. */
+QVNET_API int32_t QVNET_DownloadByRecordFile(int32_t lLoginID, const RecordFileInfo* pRecord, const char* szPath,
+                                             DownloadPosCallBack pPosCallBack, void* pPosUser);
+
+/* --- A range of time ---------------------------------------------------------------------------------------------- */
+
+typedef struct DownloadTimeParam {
+    int32_t nChannel;    /* from 0 */
+    int32_t nStreamType; /* 0 the main stream, 1 the sub stream, which only an F6 device can be asked to send */
+    int32_t nRecordType; /* isn't read: every recording of the range is fetched */
+    DateTime stStartTime;
+    DateTime stEndTime;
+    char szPath[260]; /* with its terminator */
+    uint8_t byReserved[256];
+} DownloadTimeParam;
+
+/*
+ * Fetches the first 500 recordings of the range, each of them whole, one behind the other. Without any it fails with
+ * QVNET_ERROR_NO_RECORDING. The path may be empty when there is a data callback.
+ */
+QVNET_API int32_t QVNET_DownloadByTimeV3(int32_t lLoginID, const DownloadTimeParam* pParam,
+                                         TimeDownloadPosCallBack pPosCallBack, void* pPosUser,
+                                         DownloadDataCallBack pDataCallBack, void* pDataUser);
+/* The same into a file only. */
+QVNET_API int32_t QVNET_DownloadByTimeEx(int32_t lLoginID, const DownloadTimeParam* pParam,
+                                         TimeDownloadPosCallBack pPosCallBack, void* pPosUser);
+/* The same of the main stream. */
+QVNET_API int32_t QVNET_DownloadByTime(int32_t lLoginID, int32_t nChannel, int32_t nRecordType, const DateTime* pStart,
+                                       const DateTime* pEnd, const char* szPath, TimeDownloadPosCallBack pPosCallBack,
+                                       void* pPosUser);
+
+/* --- While it runs ------------------------------------------------------------------------------------------------ */
+
+/* In KiB, also of a range; not of a picture. Once all has come and the file is closed, the position is the total. */
+QVNET_API int32_t QVNET_GetDownloadPos(int32_t lFileHandle, uint32_t* pnTotal, uint32_t* pnPosition);
+/* Ends a download and finishes its file, which keeps what has come. No end is reported. */
+QVNET_API int32_t QVNET_StopDownload(int32_t lFileHandle);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

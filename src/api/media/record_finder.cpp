@@ -1,0 +1,157 @@
+#include "api/media/record_finder.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <span>
+
+#include "api/pager.h"
+#include "device/endpoint/sdk_device_info.h"
+#include "device/requests/device_requests.h"
+#include "f6/capabilities.h"
+#include "f6/record_search.h"
+#include "media/sessions/record_list.h"
+#include "runtime/byte_reader.h"
+#include "runtime/date_time.h"
+
+namespace {
+
+using Records = std::vector<RecordFileInfo>;
+
+constexpr size_t kPageSize = 16;
+
+// A device that ignores where it is asked to go on gives its page again.
+class CRepeatedPages {
+  public:
+    bool IsRepeated(std::span<const RecordFileInfo> page) {
+        const auto bytes = std::as_bytes(page);
+        if (std::ranges::equal(bytes, std::as_bytes(std::span(m_before)))) return true;
+        m_before.assign(page.begin(), page.end());
+        return false;
+    }
+
+  private:
+    Records m_before;
+};
+
+// --- Without F6
+
+RecordFileInfo ConvertRecordEntry(std::span<const uint8_t> bytes, bool bNewForm, uint32_t nAskedType) {
+    constexpr uint8_t kNewCardMark = 2;
+    constexpr uint8_t kOldCardMark = 0;
+    CByteReader entry(bytes);
+    RecordFileInfo record{};
+    record.stStartTime = std::bit_cast<DateTime>(UnpackDateTime(entry.U32At(4)));
+    record.stEndTime = std::bit_cast<DateTime>(UnpackDateTime(entry.U32At(8)));
+    record.nLength = entry.U32At(12);
+    record.nCluster = entry.U32At(16);
+    record.nDisk = entry.U8At(20);
+    if (bNewForm) {
+        record.byRecordType = entry.U8At(1) == kNewCardMark ? QVNET_RECORD_CARD : entry.U8At(2);
+        record.byExtra2 = entry.U8At(21);
+        return record;
+    }
+    const uint8_t nBits = entry.U8At(0);
+    record.byRecordType = (nBits >> 4 & 3) == kOldCardMark ? QVNET_RECORD_CARD : nBits >> 6;
+    if (nAskedType != kRecordsByTime) {
+        record.byExtra1 = entry.U8At(22);
+        record.byExtra2 = entry.U8At(21);
+    }
+    return record;
+}
+
+// The entries get the channel that was asked for: their own has four bits in the old form, and may be a sub stream's.
+Records ConvertPage(std::span<const uint8_t> answer, const RecordQueryParam& query) {
+    constexpr size_t kEntrySize = 24;
+    const bool bNewForm = CByteReader(answer).U8At(3) == 1;
+    Records page;
+    for (; answer.size() >= kEntrySize; answer = answer.subspan(kEntrySize)) {
+        page.push_back(ConvertRecordEntry(answer.first(kEntrySize), bNewForm, query.nRecordType));
+        page.back().nChannel = query.nChannel;
+    }
+    return page;
+}
+
+// The device keeps no search open: each page is asked for from the second after the one before.
+uint32_t FindRecordDvrip(int32_t lLoginID, const RecordQueryParam& query, bool bSubStreamChannels, Records& records,
+                         uint32_t nWaitMs, size_t nMax) {
+    constexpr uint32_t kFirstSubStreamChannel = 16;
+    RecordQueryParam asked = query;
+    if (query.nStreamType != 0 && bSubStreamChannels) asked.nChannel += kFirstSubStreamChannel;
+    const int64_t nEnd = ToLocalSeconds(query.stEndTime);
+    CRepeatedPages pages;
+    for (;;) {
+        std::vector<uint8_t> answer;
+        if (const uint32_t nError = QueryDevRecord(lLoginID, asked, answer, nWaitMs)) return nError;
+        const Records page = ConvertPage(answer, query);
+        if (pages.IsRepeated(page)) return kSuccess;
+        for (const RecordFileInfo& record : page) {
+            if (records.size() >= nMax || ToLocalSeconds(record.stStartTime) >= nEnd) return kSuccess;
+            records.push_back(record);
+        }
+        if (page.size() < kPageSize || records.size() >= nMax) return kSuccess;
+        const int64_t nNext = ToLocalSeconds(page.back().stEndTime) + 1;
+        if (nNext > nEnd || nNext <= ToLocalSeconds(asked.stStartTime)) return kSuccess;
+        asked.stStartTime = FromLocalSeconds(nNext);
+    }
+}
+
+// --- With F6
+
+// A device that has no more records may refuse the call, or answer it without any.
+uint32_t FetchRecords(int32_t lLoginID, int32_t nFinderId, CPage<RecordFileInfo>& page, uint32_t nWaitMs) {
+    const RECORD_FIND_NEXT next{nFinderId, static_cast<int32_t>(page.nAsked)};
+    CF6JsonFindNext message;
+    message.m_pInput = &next;
+    const uint32_t nError = FetchF6Page(lLoginID, message, "mediaFileFind.findNextFile", page, nWaitMs);
+    page.nSent = message.m_nReceived;
+    const bool bAnswered = nError == kSuccess || nError == QVNET_ERROR_WRONG_ANSWER || message.m_nResult < 0;
+    return bAnswered ? kSuccess : QVNET_ERROR_FAILED;
+}
+
+uint32_t FindRecordF6(int32_t lLoginID, const RecordQueryParam& query, Records& records, uint32_t nWaitMs,
+                      size_t nMax) {
+    constexpr uint32_t kCloseWaitMs = 3000;
+    const int64_t nEnd = ToLocalSeconds(query.stEndTime);
+    int32_t nFinderId = 0;
+    CRepeatedPages pages;
+    CPager<RecordFileInfo> pager(
+        {.nPageSize = kPageSize, .bAskForRoomOnly = false, .nMaxUselessPages = 1},
+        [&](CPage<RecordFileInfo>& page) {
+            const uint32_t nError = FetchRecords(lLoginID, nFinderId, page, nWaitMs);
+            if (pages.IsRepeated(page.records.first(page.nRead))) page.nRead = 0;
+            return nError;
+        },
+        [&](const RecordFileInfo& record) {
+            return ToLocalSeconds(record.stStartTime) < nEnd ? kTakeRecord : kEndBeforeRecord;
+        });
+    return PagedSearch(
+        [&] {
+            CF6JsonFindFile find;
+            find.m_pInput = &query;
+            const uint32_t nError = CallF6(lLoginID, find, "mediaFileFind.findFile", nFinderId, -1, nWaitMs);
+            return nError == kSuccess ? kSuccess : QVNET_ERROR_FAILED;
+        },
+        [&] { return pager.ForEach(nMax, [&](const RecordFileInfo& record) { records.push_back(record); }); },
+        [&] {
+            CF6JsonFindClose close;
+            close.m_pInput = &nFinderId;
+            CallF6(lLoginID, close, "mediaFileFind.close", -1, kCloseWaitMs);
+        });
+}
+
+}  // namespace
+
+bool HasF6Recordings(const CSDKDeviceInfo& device) {
+    return device.GetF6Caps()[kF6FileStream] == 1;
+}
+
+uint32_t QueryRecordList(int32_t lLoginID, const RecordQueryParam& query, Records& records, uint32_t nWaitMs,
+                         size_t nMax) {
+    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    if (!device) return QVNET_ERROR_INVALID_HANDLE;
+    if (HasF6Recordings(*device) || query.nRecordType == kRecordPictures) {
+        return FindRecordF6(lLoginID, query, records, nWaitMs, nMax);
+    }
+    return FindRecordDvrip(lLoginID, query, device->GetInfo(kInfoChannelFeature) == 1, records, nWaitMs, nMax);
+}
