@@ -68,10 +68,22 @@ class CAlarmDeployAck final : public CDvripReply<CAlarmDeployAck, 0xE3> {
     }
 };
 
+enum EAlarmOperation : uint8_t { kQueryAlarms = 1, kSubscribeAlarms = 2, kUnsubscribeAlarms = 3 };
+
+// The classes of alarm events that are treated apart.
+enum EAlarmClass : uint8_t {
+    kAllAlarmsClass = 0,
+    kGpsClass = 155,
+    kAnalyticsClass = 160,
+    kAnalyticsDebugClass = 161,
+    kAnalyticsStaffClass = 162,
+    kAnalyticsPlateClass = 163,
+};
+
 class CDevAlarmEvent final : public CDvripRequest<CDevAlarmEvent, 0x68, class CDevAlarmEventAck> {
   public:
-    uint8_t m_nOperation = 0;  // 2 subscribe, 3 unsubscribe
-    uint8_t m_nClass = 0;      // 0 alarms, 155 GPS messages, 160 analytics alarms, 161 their debug data
+    uint8_t m_nOperation = 0;  // an EAlarmOperation
+    uint8_t m_nClass = 0;
     uint8_t m_nClassParam = 0;
     uint8_t m_nByte14 = 0;
     uint8_t m_nByte15 = 0;

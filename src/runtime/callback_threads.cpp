@@ -98,6 +98,16 @@ void CCallbackThreads::Cancel(int64_t nKey) {
     lock.unlock();
 }
 
+void CCallbackThreads::AwaitRunning(int64_t nKey) {
+    if (AX_OS::IsLibraryThread()) return;
+    Lock lock(m_mutex);
+    const uint64_t nLastRun = m_nRuns;
+    m_ended.wait_for(lock, Ms(Intervals().nCallbackEndWaitMs), [&] {
+        const auto it = m_queues.find(nKey);
+        return it == m_queues.end() || !it->second.bRunning || it->second.nRun > nLastRun;
+    });
+}
+
 bool CCallbackThreads::AddThread() {
     for (auto& thread : m_finished)
         thread.join();
@@ -130,7 +140,9 @@ bool CCallbackThreads::WaitForTurn(Lock& lock) {
         if (m_threads.size() <= kLastingThreads) {
             m_work.wait(lock, isDue);
         } else if (!m_work.wait_for(lock, Ms(Intervals().nCallbackIdleMs), isDue)) {
-            break;
+            // Others may have ended meanwhile, and those that are busy may never come back.
+            if (m_threads.size() > kLastingThreads && m_nIdle > 1) break;
+            continue;
         }
         if (!m_bStarted) break;
         bRun = true;
@@ -153,6 +165,7 @@ void CCallbackThreads::RunNext(Lock& lock) {
     std::function<void()> event = std::move(queue.events.front());
     queue.events.pop_front();
     queue.bRunning = true;
+    queue.nRun = ++m_nRuns;
 
     lock.unlock();
     try {

@@ -36,11 +36,14 @@ class CCallbackThreads {
     // Drops the waiting events of a key and waits for the running one to end: 3 seconds at most, and not at all on a
     // thread of the library.
     void Cancel(int64_t nKey);
+    // Waits in the same way, and leaves the waiting events.
+    void AwaitRunning(int64_t nKey);
 
   private:
     struct Queue {
         std::deque<std::function<void()>> events;
         bool bRunning = false;
+        uint64_t nRun = 0;  // tells the running event from all others
     };
     using Lock = std::unique_lock<std::mutex>;
 
@@ -58,6 +61,7 @@ class CCallbackThreads {
     std::deque<int64_t> m_ready;  // keys with an event to run and none running
     std::list<std::thread> m_threads;
     std::list<std::thread> m_finished;  // ended by themselves, to be joined
+    uint64_t m_nRuns = 0;
     int32_t m_nIdle = 0;
     bool m_bStarted = false;
 };

@@ -30,6 +30,12 @@ struct CIntervals {
     std::atomic<uint32_t> nLateAnswerMs{1000};    // how long a late answer keeps back the next request of its kind
     std::atomic<uint32_t> nFragmentAgeMs{15000};  // after which the pieces of a message are dropped
 
+    // Alarms.
+    std::atomic<uint32_t> nAlarmPictureWaitMs{8000};  // how long an analytics alarm waits for its pictures
+    std::atomic<uint32_t> nStrayPictureMs{60000};     // and a picture for its alarm
+    std::atomic<uint32_t> nF6PictureHoldMs{1000};     // between an F6 event and its pictures
+    std::atomic<uint32_t> nF6IndexAgeMs{8000000};     // how long after it they may still come
+
     // Lost sessions.
     std::atomic<uint32_t> nOfflineHoldMs{5000};      // before the application is told
     std::atomic<uint32_t> nUnfinishedLoginMs{1000};  // between two looks at a login call that hasn't returned

@@ -59,6 +59,28 @@ TEST(CallbackThreads, GoOnWhileCallbacksBlock) {
     threads.Stop();
 }
 
+TEST(CallbackThreads, OneKeepsWatchHoweverLongTheOthersBlock) {
+    Intervals().nCallbackIdleMs = 10;
+    CCallbackThreads threads("test-events", 16);
+    threads.Start();
+    std::promise<void> open, allBlocked, passed;
+    const std::shared_future<void> gate = open.get_future();
+    std::atomic<int> nFree{4};
+    for (int nKey = 0; nKey < 4; ++nKey) {
+        threads.Post(nKey, [&, gate] {
+            if (--nFree == 0) allBlocked.set_value();
+            gate.wait();
+        });
+    }
+    EXPECT_EQ(allBlocked.get_future().wait_for(20s), std::future_status::ready);
+    std::this_thread::sleep_for(200ms);  // in which idle threads end
+    threads.Post(100, [&] { passed.set_value(); });
+    EXPECT_EQ(passed.get_future().wait_for(20s), std::future_status::ready);
+    open.set_value();
+    threads.Stop();
+    Intervals().nCallbackIdleMs = 10000;
+}
+
 TEST(CallbackThreads, CancelWaitsForTheRunningCallbackUnlessItComesFromOne) {
     CCallbackThreads threads("test-events", 4);
     threads.Start();

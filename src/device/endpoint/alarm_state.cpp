@@ -1,22 +1,76 @@
 #include "device/endpoint/alarm_state.h"
 
-#include "device/endpoint/api_comm_mdl.h"
+#include "device/endpoint/analytics_alarms.h"
+#include "device/endpoint/analytics_debug.h"
+#include "device/endpoint/login_callbacks.h"
 #include "device/endpoint/sdk_device_info.h"
-#include "runtime/callback_slots.h"
+#include "protocol/alarm_messages.h"
 
 bool CAlarmStateListener::OnMessage(const CoreFrame::CPduRef& message) {
-    const auto state = message.Cast<CDevStatusAck>();
-    if (state) OnAlarmState(*state);
-    return !state.IsNull();
+    if (const auto event = message.Cast<CDevAlarmEventAck>()) {
+        OnAlarmEvent(*event);
+    } else if (const auto state = message.Cast<CDevStatusAck>()) {
+        OnAlarmState(*state);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+CAlarmStateListener::Device CAlarmStateListener::FindDevice() const {
+    return CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(m_endpoint.GetLoginID());
 }
 
 void CAlarmStateListener::OnAlarmState(const CDevStatusAck& state) {
     constexpr uint8_t kHeartbeat = 0;
-    const int32_t nLoginID = m_endpoint.GetLoginID();
-    const auto record = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
-    const auto callback = CSDKDataCenterEx::GetInstance().GetCallback(kHeartbeatCallback);
-    if (!record || state.m_nType != kHeartbeat || !callback) return;
-    m_endpoint.Tell([nLoginID, record, callback] {
-        callback(nLoginID, record->GetTarget().strAddress.c_str(), record->GetInfo(kInfoSerialNumber).c_str());
+    const Device device = FindDevice();
+    if (!device) return;
+    if (state.m_nType == kHeartbeat && FindCallback(m_endpoint, kHeartbeatCallback)) {
+        m_backlog.Tell(0, [this, device] {
+            CallApplication(m_endpoint, kHeartbeatCallback, device->GetTarget().strAddress.c_str(),
+                            device->GetInfo(kInfoSerialNumber).c_str());
+        });
+    }
+    if (!m_endpoint.GetLoginParam(&LoginParam::bAlarmListen)) return;
+    TellMessage(MakeStateMessage(state, *device), device, &LoginParam::bAlarmListen);
+}
+
+void CAlarmStateListener::OnAlarmEvent(const CDevAlarmEventAck& event) {
+    const Device device = FindDevice();
+    const auto extension = event.GetExtBuffer();
+    if (!device || extension.empty()) return;
+    const uint8_t nClass = event.m_nClass;
+    if (nClass == kAnalyticsDebugClass) CopyAlarmRecord(m_endpoint, m_backlog, event);  // has its own subscription
+    if (!m_endpoint.GetLoginParam(&LoginParam::bAlarmSubscribed)) return;
+    if (nClass == kGpsClass) return OnGpsReport(event);
+
+    auto message = MakeEventMessage(event, *device);
+    const auto record = message ? extension : extension.first(0);
+    TellMessage(std::move(message), device, &LoginParam::bAlarmSubscribed);
+    if (nClass == kAnalyticsClass || nClass == kAnalyticsStaffClass || nClass == kAnalyticsPlateClass) {
+        m_endpoint.GetListener<CAnalyticsAlarmListener>().DealPic(record, 0, event.m_nByte13, true);
+    }
+}
+
+void CAlarmStateListener::OnGpsReport(const CDevAlarmEventAck& event) {
+    constexpr uint8_t kReport = 2;
+    const auto info = event.m_nByte8 == kReport ? ParseCommaList(event.GetExtBuffer()) : std::nullopt;
+    if (!info) return;
+    m_backlog.Tell(sizeof(*info), [this, info] {
+        if (m_endpoint.GetLoginParam(&LoginParam::bAlarmSubscribed)) CallApplication(m_endpoint, kGpsCallback, *info);
+    });
+}
+
+void CAlarmStateListener::TellMessage(std::optional<CAlarmMessage> message, const Device& device,
+                                      bool LoginParam::*pFlag) {
+    if (!message) return;
+    const size_t nSize = message->payload.size();
+    m_backlog.Tell(nSize, [this, message = std::move(*message), device, pFlag] {
+        const auto callback = FindCallback(m_endpoint, kMessageCallback);
+        if (!callback || !m_endpoint.GetLoginParam(pFlag)) return;
+        const CLoginTarget& target = device->GetTarget();
+        callback(message.nCode, m_endpoint.GetLoginID(), message.payload.empty() ? nullptr : message.payload.data(),
+                 static_cast<uint32_t>(message.payload.size()), target.strAddress.c_str(),
+                 static_cast<int32_t>(target.nPort));
     });
 }

@@ -63,8 +63,12 @@ void CApiCommMdl::Stop() {
         pListener->Stop();
 }
 
-void CApiCommMdl::Tell(std::function<void()> event) {
-    CCallbackThreads::Events().Post(m_nLoginID, [self = CRefPtr(this), event = std::move(event)] {
+void CApiCommMdl::AwaitEvent() const {
+    CCallbackThreads::Events().AwaitRunning(m_nLoginID);
+}
+
+bool CApiCommMdl::Tell(std::function<void()> event) {
+    return CCallbackThreads::Events().Post(m_nLoginID, [self = CRefPtr(this), event = std::move(event)] {
         if (!self->m_bStopped) event();
     });
 }

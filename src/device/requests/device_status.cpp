@@ -228,3 +228,8 @@ uint32_t QueryDevStatus(int32_t nLoginID, int32_t nType, uint32_t nWaitMs) {
     uint32_t nLength = 0;
     return QueryDevStatus(nLoginID, nType, {}, nLength, nWaitMs);
 }
+
+void PutDeviceFlags(const CDevStatusAck& ack, const CSDKDeviceInfo& device, std::span<uint8_t> buffer) {
+    uint32_t nLength = 0;
+    CStatusRecord(ack, buffer, nLength).PutStates(device);
+}

@@ -4,6 +4,9 @@
 #include <cstdint>
 #include <span>
 
+class CDevStatusAck;
+class CSDKDeviceInfo;
+
 // Asks for a status and puts its record into the buffer, with its length. The records, little-endian:
 //
 //    0  104 bytes: numbers of channels and alarm inputs, then three times 32 flags
@@ -19,3 +22,6 @@
 uint32_t QueryDevStatus(int32_t nLoginID, int32_t nType, std::span<uint8_t> buffer, uint32_t& nLength,
                         uint32_t nWaitMs = 0);
 uint32_t QueryDevStatus(int32_t nLoginID, int32_t nType, uint32_t nWaitMs = 0);
+
+// The record of status 0, from an answer that the device has sent unasked.
+void PutDeviceFlags(const CDevStatusAck& ack, const CSDKDeviceInfo& device, std::span<uint8_t> buffer);
