@@ -94,9 +94,14 @@ class CSetChannelNameAck final : public CDvripReply<CSetChannelNameAck, 0xC6> {}
 // Takes the configuration out of a device as a file, or puts it back, in blocks.
 class CImExDevConfig final : public CDvripRequest<CImExDevConfig, 0xF3, class CImExDevConfigAck> {
   public:
-    uint8_t m_nOperation = 0;  // 2 start export, 3 import, 4 stop export
+    static constexpr uint8_t kExport = 2;
+    static constexpr uint8_t kImport = 3;
+    static constexpr uint8_t kStopExport = 4;
+    enum EStep : uint8_t { kStart = 1, kData = 2, kEnd = 3 };
+
+    uint8_t m_nOperation = 0;
     uint8_t m_nFileKind = 0;
-    uint8_t m_nStep = 0;  // of an import: 1 start, 2 data, 3 end
+    uint8_t m_nStep = 0;  // of an import
     uint8_t m_nData = 0;  // 1 with the data and the end of an import
     uint8_t m_nByte12 = 0;
 
@@ -112,15 +117,17 @@ class CImExDevConfig final : public CDvripRequest<CImExDevConfig, 0xF3, class CI
 
 class CImExDevConfigAck final : public CDvripReply<CImExDevConfigAck, 0xF3> {
   public:
-    uint8_t m_nOperation = 0;  // 255 failure
-    uint8_t m_nState = 0;      // 1 no data, 3 failure
-    uint8_t m_nEnd = 0;        // 1 all done
+    uint8_t m_nOperation = 0;  // as in the request; 255 at the end of an export
+    uint8_t m_nState = 0;    // of an export: 1 no data, 3 the end; of an import: 4 go on, 5 refused, 6 to 8 the result
+    uint8_t m_nRefused = 0;  // 1: the device doesn't export
+
+    bool IsOfExport() const { return m_nOperation == CImExDevConfig::kExport || m_nOperation == 255; }
 
   private:
     void Fields(CHeaderTable& header) override {
         header.U8(8, m_nOperation);
         header.U8(10, m_nState);
-        header.U8(12, m_nEnd);
+        header.U8(12, m_nRefused);
     }
 };
 

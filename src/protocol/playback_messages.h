@@ -133,23 +133,23 @@ class CIDVRDownloadAck final : public CDvripReply<CIDVRDownloadAck, 0xD3> {
   public:
     CIDVRDownloadAck() { SetDirect(true); }
 
-    uint32_t m_nAlarmId = 0;
+    uint32_t m_nTotal = 0;  // bytes of all files
     uint8_t m_nByte12 = 0;
     uint32_t m_nWord13 = 0;
     uint8_t m_nByte17 = 0;
-    uint8_t m_nFileKind = 0;    // 2 video, 1 picture, 0 second picture
-    uint8_t m_nFileNumber = 0;  // counts from 1
-    uint8_t m_nState = 0;       // 0 data, 1 end of the file, 2 end of the download
+    uint8_t m_nFileKind = 0;  // 2 video, 1 picture, 0 second picture
+    uint8_t m_nChannel = 0;   // counts from 1
+    uint8_t m_nState = 0;     // 0 data, 1 end of the file, 2 end of the download
     uint8_t m_nByte31 = 0;
 
   private:
     void Fields(CHeaderTable& header) override {
-        header.U32(8, m_nAlarmId);
+        header.U32(8, m_nTotal);
         header.U8(12, m_nByte12);
         header.U32(13, m_nWord13);
         header.U8(17, m_nByte17);
         header.U8(18, m_nFileKind);
-        header.U8(19, m_nFileNumber);
+        header.U8(19, m_nChannel);
         header.U8(21, m_nState);
         header.U8(31, m_nByte31);
     }

@@ -307,12 +307,12 @@ TEST(Messages, Playback) {
         m.m_nStop = 1;
     });
     Check<CIDVRDownloadAck>("8:44332211 12:01 13:88776655 17:020304 21:05 31:06", [](auto& m) {
-        m.m_nAlarmId = 0x11223344;
+        m.m_nTotal = 0x11223344;
         m.m_nByte12 = 1;
         m.m_nWord13 = 0x55667788;
         m.m_nByte17 = 2;
         m.m_nFileKind = 3;
-        m.m_nFileNumber = 4;
+        m.m_nChannel = 4;
         m.m_nState = 5;
         m.m_nByte31 = 6;
     });
@@ -361,7 +361,7 @@ TEST(Messages, Configuration) {
     Check<CImExDevConfigAck>("8:01 10:02 12:03", [](auto& m) {
         m.m_nOperation = 1;
         m.m_nState = 2;
-        m.m_nEnd = 3;
+        m.m_nRefused = 3;
     });
     Check<CJsonF5Config>("12:44332211", [](auto& m) { m.m_nWord12 = 0x11223344; });
     Check<CJsonF5ConfigAck>("8:44332211 12:0506", [](auto& m) {

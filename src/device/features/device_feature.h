@@ -34,6 +34,8 @@ class CDeviceFeature : public CConnectionTypes {
     // The device has forgotten the login: a link is lost, a reconnection begins, or the connection stops. One loss may
     // be told several times.
     virtual void OnSessionDropped() {}
+    // While a feature says so, the device is still there when it closes a sub-link.
+    virtual bool ExpectsSubLinkLoss() { return false; }
 
   protected:
     IDeviceConnection& m_connection;

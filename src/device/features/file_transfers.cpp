@@ -1,0 +1,158 @@
+#include "device/features/file_transfers.h"
+
+#include <utility>
+
+#include "framework/sdk_data_center.h"
+#include "runtime/log_writer.h"
+#include "transport/sdk_clients.h"
+
+using AX_OS::CRefPtr;
+
+namespace {
+
+// Of the header. An import and an export wait for their answers side by side.
+constexpr uint8_t kOperationByte = 8;
+
+}  // namespace
+
+bool CFileTransfers::OnRequest(const Request& request) {
+    const uint8_t nCommand = request->GetCommand();
+    if (nCommand != CDevUpgrage::kCommand && nCommand != CImExDevConfig::kCommand &&
+        nCommand != CIDVRDownload::kCommand) {
+        return false;
+    }
+    if (m_connection.IsP2P()) {
+        m_connection.AnswerItself(request, -2);
+    } else if (const auto upgrade = request.Cast<CDevUpgrage>()) {
+        OnSetSendQueueReq(upgrade);
+    } else if (const auto config = request.Cast<CImExDevConfig>()) {
+        config->m_nOperation == CImExDevConfig::kImport ? OnImExConfigSubReq(config) : OnImExConfigReq(config);
+    } else {
+        OnIDVRDownloadReq(request);
+    }
+    return true;
+}
+
+bool CFileTransfers::OnFrame(const Answer& frame, uint32_t) {
+    switch (frame->GetCommand()) {
+        case CDevUpgrageAck::kCommand:
+            if (const auto answer = frame.Cast<CDevUpgrageAck>()) OnUpgradeDeviceAck(answer);
+            return true;
+        case CImExDevConfigAck::kCommand:
+            if (const auto answer = frame.Cast<CImExDevConfigAck>()) OnImExConfigAck(answer);
+            return true;
+        case CIDVRDownloadAck::kCommand:
+            OnIDVRDownloadAck(frame);
+            return true;
+        default:
+            return false;
+    }
+}
+
+void CFileTransfers::OnSessionDropped() {
+    m_bAwaitsVerdict = false;
+    std::lock_guard lock(m_mutex);
+    m_requesters = {};
+}
+
+// --- Firmware
+
+// The blocks are sent without waiting for the device, so the link's queue must hold them all.
+void CFileTransfers::OnSetSendQueueReq(const CRefPtr<CDevUpgrage>& request) {
+    if (request->m_nStep == CDevUpgrage::kStart) {
+        SetRequester(&Requesters::strUpgrade, request->GetSrcCommMdl());
+        m_bAwaitsVerdict = true;
+        SetSendQueueMax(request->m_nFileSize / CDevUpgrage::kBlockSize);
+        m_bQueueFitted = true;
+        m_connection.SendToConnection(request, kAskDevice);
+        return;
+    }
+    m_connection.SendToConnection(request, kPlain);
+    if (request->m_nStep == CDevUpgrage::kEnd) ResetSendQueue();
+}
+
+void CFileTransfers::OnUpgradeDeviceAck(const CRefPtr<CDevUpgrageAck>& answer) {
+    if (answer->IsDone() || answer->HasFailed()) m_bAwaitsVerdict = false;
+    if (m_connection.NormalAck(answer, CDevUpgrage::kCommand, 0)) return;
+    const CDeviceCommInfo info = m_connection.GetDeviceInfo();
+    WriteLog("CDeviceCommMdl::OnUpgradeDeviceAck %s:%u, %d, %d", info.strAddress.c_str(), info.nPort, answer->m_nState,
+             answer->m_nPosition);
+    PostTo(&Requesters::strUpgrade, answer);
+}
+
+// From the announcement to the device's verdict, unless the application gives its handle up before.
+bool CFileTransfers::IsUpgrading() const {
+    return m_bAwaitsVerdict && CSDKDataCenter::GetInstance().FindCommMdl(GetRequester(&Requesters::strUpgrade));
+}
+
+// An upgrade that breaks off sends no end, and would leave the link with what may be a tiny queue.
+void CFileTransfers::Poll() {
+    if (m_bQueueFitted && !IsUpgrading()) ResetSendQueue();
+}
+
+void CFileTransfers::ResetSendQueue() {
+    constexpr uint32_t kUsualQueue = 1000;
+    m_bQueueFitted = false;
+    SetSendQueueMax(kUsualQueue);
+}
+
+void CFileTransfers::SetSendQueueMax(uint32_t nMax) {
+    if (const auto link = m_connection.GetLink(kMainLink).Cast<CSDKTcpClient>()) {
+        link->SetSendQueueMax(static_cast<int32_t>(nMax));
+    }
+}
+
+// --- The configuration
+
+void CFileTransfers::OnImExConfigReq(const CRefPtr<CImExDevConfig>& request) {
+    const bool bStop = request->m_nOperation == CImExDevConfig::kStopExport;
+    SetRequester(&Requesters::strExport, bStop ? std::string() : request->GetSrcCommMdl());
+    m_connection.SendToConnection(request, bStop ? kConfirm : kAskDevice, kOperationByte);
+}
+
+void CFileTransfers::OnImExConfigSubReq(const CRefPtr<CImExDevConfig>& request) {
+    const bool bData = request->m_nStep == CImExDevConfig::kData;
+    m_connection.SendToConnection(request, bData ? kConfirm : kAskDevice, kOperationByte);
+}
+
+// A device need not repeat the operation. But what it marks as a piece of an export never answers an import.
+void CFileTransfers::OnImExConfigAck(const CRefPtr<CImExDevConfigAck>& answer) {
+    const auto take = [&](uint8_t nOperation) {
+        return m_connection.GetPending().Take({CImExDevConfig::kCommand, nOperation}, answer.Get());
+    };
+    CoreFrame::CPduRef request = answer->IsOfExport() ? nullptr : take(CImExDevConfig::kImport);
+    if (!request) request = take(CImExDevConfig::kExport);
+    if (request) {
+        m_connection.Post(answer, request);
+    } else {
+        PostTo(&Requesters::strExport, answer);
+    }
+}
+
+// --- The files of an alarm
+
+void CFileTransfers::OnIDVRDownloadReq(const Request& request) {
+    SetRequester(&Requesters::strDownload, request->GetSrcCommMdl());
+    m_connection.SendToConnection(request, kConfirm);
+}
+
+// --- Requesters
+
+void CFileTransfers::SetRequester(Requester pRequester, std::string strName) {
+    std::lock_guard lock(m_mutex);
+    m_requesters.*pRequester = std::move(strName);
+}
+
+std::string CFileTransfers::GetRequester(Requester pRequester) const {
+    std::lock_guard lock(m_mutex);
+    return m_requesters.*pRequester;
+}
+
+void CFileTransfers::PostTo(Requester pRequester, const Answer& frame) {
+    std::string strName = GetRequester(pRequester);
+    if (strName.empty()) return;
+    frame->SetDirect(true);
+    frame->SetStream(true);
+    frame->AddDstCommMdl(std::move(strName));
+    m_connection.Post(frame);
+}

@@ -1,0 +1,30 @@
+// New firmware for a device. Start announces the file, Send sends it, and the device then tells how it gets on.
+#pragma once
+
+#include <cstdint>
+
+#include "media/jobs/file_job.h"
+#include "protocol/control_messages.h"
+#include "runtime/sdk_file.h"
+
+// It runs from Send to the device's verdict.
+class CUpgradeJob final : public CFileJob {
+  public:
+    CUpgradeJob(CFileCommMdl& module, FileParam param, int32_t nType, int32_t nSubType);
+
+    bool Start() override;
+    uint32_t Send();  // kSuccess, or why not
+
+  private:
+    int32_t Step() override;
+    void OnMessage(const CoreFrame::CPduRef& pdu) override;
+
+    bool SendBlock();
+    void SendEnd();
+    void OnUpgradeAck(const CDevUpgrageAck& answer);
+
+    const uint8_t m_nType;
+    const uint8_t m_nSubType;
+    CSDKFile m_file;
+    uint32_t m_nSize = 0;  // as announced
+};
