@@ -51,7 +51,15 @@ typedef struct AlarmOutputControl {
 QVNET_API int32_t QVNET_QueryIOControlState(int32_t lLoginID, int32_t nType, void* pRecords, uint32_t nSize,
                                             uint32_t* pnCount, uint32_t nWait);
 
-/* Sets states; those that aren't named stay. Returns 1 or 0. */
+/*
+ * Sets states; those that aren't named stay.
+ *
+ * With QVNET_IO_OUTPUT_ACTION and QVNET_IO_OUTPUT_SWITCH an index of 20 or more ends the list, without an error. With
+ * the other types it fails, as does one above the device's number of inputs or outputs; an index equal to that number
+ * is sent.
+ *
+ * Returns 1 or 0.
+ */
 QVNET_API int32_t QVNET_IOControl(int32_t lLoginID, int32_t nType, const void* pRecords, uint32_t nSize);
 
 #ifdef __cplusplus

@@ -27,12 +27,13 @@ struct CDisk {
     uint32_t dwFreeSpace;
     uint32_t dwInState2;
     uint8_t byAttributes;
-    uint8_t byPart;  // from 1; 0 when the attributes tell it
+    uint8_t byPart;    // from 1; 0 when the attributes tell it
+    uint16_t wIdRest;  // with those two bytes, the identifier of the partition
 };
 BLOCK_TABLE(Disk, CDisk, 48) = {
     AT(4, byState),        AT(12, dwBegin),      AT(16, dwEnd),    AT(20, dwHasSecond),
     AT(24, dwSecondBegin), AT(28, dwSecondEnd),  AT(32, dwVolume), AT(36, dwFreeSpace),
-    AT(40, dwInState2),    AT(44, byAttributes), AT(45, byPart),
+    AT(40, dwInState2),    AT(44, byAttributes), AT(45, byPart),   AT(46, wIdRest),
 };
 
 BLOCK_TABLE(ListedDisk, QVNET_DISK_ENTRY, 80) = {
@@ -136,6 +137,17 @@ uint32_t QueryDiskList(const CDeviceQuery& query, QVNET_DISK_STATE& state) {
         state.stDisk[state.dwDiskNum++].byStatus = 1;
     }
     return kSuccess;
+}
+
+std::optional<uint32_t> FindPartition(int32_t nLoginID, int32_t nEntry) {
+    constexpr uint32_t kWaitMs = 2000;
+    std::vector<CDisk> disks;  // stays empty after any failure
+    uint32_t nRead = kSuccess;
+    AskDisks({nLoginID, kWaitMs, nullptr, {}, nullptr}, disks, nRead);
+    if (static_cast<size_t>(nEntry) >= disks.size()) return std::nullopt;
+    const CDisk& disk = disks[static_cast<size_t>(nEntry)];
+    const uint32_t nId = uint32_t{disk.wIdRest} << 16 | uint32_t{disk.byPart} << 8 | disk.byAttributes;
+    return nId <= INT32_MAX ? std::optional(nId) : std::nullopt;
 }
 
 uint32_t QueryRecordTimes(const CDeviceQuery& query) {

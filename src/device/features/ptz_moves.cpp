@@ -26,21 +26,21 @@ bool CPtzMoves::OnRequest(const Request& request) {
 
 void CPtzMoves::OnPTZControlReq(const Move& move) {
     if (IsContinuous(move->m_nCommand)) {
-        if (move->m_nStop != 1) {
-            Set(move);
-        } else if (!Remove(move->m_nChannel)) {
-            return m_connection.AnswerItself(move, 0);  // it doesn't move
-        }
+        if (move->m_nStop != 1) return m_connection.AnswerItself(move, Begin(move) ? 0 : -2);
+        if (!Remove(move->m_nChannel)) return m_connection.AnswerItself(move, 0);  // it doesn't move
     }
     m_connection.SendToConnection(move, kConfirm);
 }
 
-void CPtzMoves::Set(const Move& move) {
+// A move that fails isn't repeated: its caller wouldn't stop it.
+bool CPtzMoves::Begin(const Move& move) {
     {
         std::lock_guard lock(m_mutex);
+        if (m_connection.SendToConnection(move, kPlain) <= 0) return false;
         m_moves[move->m_nChannel] = move;
     }
     m_work->UpdateEvent(CDeviceWork::kFirstEvent, 0);
+    return true;
 }
 
 bool CPtzMoves::Remove(uint8_t nChannel) {

@@ -21,7 +21,7 @@ class CPtzMoves final : public CDeviceFeature {
     using Move = AX_OS::CRefPtr<CDevPTZControl>;
 
     void OnPTZControlReq(const Move& move);
-    void Set(const Move& move);     // in place of the channel's earlier one
+    bool Begin(const Move& move);   // in place of the channel's earlier one; false when it can't be sent
     bool Remove(uint8_t nChannel);  // false when it didn't move
     int32_t Repeat(EEventKind eKind);
 
