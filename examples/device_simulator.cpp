@@ -2,7 +2,8 @@
 //
 //     device_simulator [port]
 //
-// It listens on 127.0.0.1, says how to log in, and runs until it is interrupted.
+// It listens on 127.0.0.1, says how to log in, and runs until it is interrupted. It has live pictures with sound,
+// recordings, alarms and the common settings.
 #include <charconv>
 #include <csignal>
 #include <cstdio>
@@ -10,7 +11,7 @@
 #include <exception>
 #include <system_error>
 
-#include "simulator/simulated_device.h"
+#include "simulator/demo_device.h"
 
 namespace {
 
@@ -22,7 +23,8 @@ int Run(uint16_t nPort) {
     sigaddset(&ends, SIGTERM);
     pthread_sigmask(SIG_BLOCK, &ends, nullptr);
 
-    const CSimulatedDevice device({.nPort = nPort});
+    CDemoDevice demo(nPort);
+    const CSimulatedDevice& device = demo.GetDevice();
     const CDeviceSettings& settings = device.GetSettings();
     std::printf("A device listens on 127.0.0.1 port %u. User: %s, password: %s\n", device.GetPort(),
                 settings.strUser.c_str(), settings.strPassword.c_str());
