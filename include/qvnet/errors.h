@@ -101,7 +101,7 @@
 #define QVNET_ERROR_GET_COM_PORT 0x8000002BU       /* the serial port */
 #define QVNET_ERROR_GET_CONFIG_4 0x8000002FU       /* command 4 */
 #define QVNET_ERROR_GET_CONFIG_10 0x80000030U      /* command 10 */
-#define QVNET_ERROR_GET_CONFIG_12 0x80000031U      /* command 12 */
+#define QVNET_ERROR_GET_CONFIG_11 0x80000031U      /* command 11 */
 #define QVNET_ERROR_GET_CONFIG_17 0x80000032U      /* command 17 */
 #define QVNET_ERROR_GET_CONFIG_20 0x80000033U      /* command 20 */
 #define QVNET_ERROR_GET_CONFIG_21 0x8000012DU      /* command 21 */
@@ -121,7 +121,7 @@
 #define QVNET_ERROR_SET_CHANNEL 0x8000003AU       /* the channels and their streams */
 #define QVNET_ERROR_SET_RECORD 0x8000003BU        /* the record settings */
 #define QVNET_ERROR_SET_PORTS 0x8000003CU         /* the serial and PTZ ports */
-#define QVNET_ERROR_SET_CLOCK 0x80000041U         /* the clock */
+#define QVNET_ERROR_SET_CONFIG_4_10 0x80000041U   /* commands 4 and 10 */
 #define QVNET_ERROR_SET_CONFIG_17 0x80000044U     /* command 17 */
 #define QVNET_ERROR_SET_TEXT_BLOCK 0x80000045U    /* command 20, and the sniffer */
 #define QVNET_ERROR_SET_CONFIG_21 0x80000046U     /* command 21 */

@@ -225,7 +225,7 @@ QVNET_API int32_t QVNET_GetDVRIPByResolveSvr(const char* szServerIP, uint16_t nS
                                              char* szDevIP);
 
 /* Does nothing and returns 0, whatever its seven arguments; the last error stays. */
-QVNET_API int32_t QVNET_GetIPByDDNSID(const char* szReserved, ...);
+QVNET_API int32_t QVNET_GetIPByDDNSID(const char* szReserved, void*, void*, void*, void*, void*, void*);
 
 #ifdef __cplusplus
 }

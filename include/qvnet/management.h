@@ -46,7 +46,7 @@ QVNET_API int32_t QVNET_InitEx(DisConnectCallBack pCallBack, void* pUser, const 
  */
 QVNET_API void QVNET_Cleanup(void);
 
-/* Why the calling thread's last call has failed, as named in errors.h; 0 when none has. */
+/* The calling thread's last error, as named in errors.h; 0 when it has had none. qvnet.h says which calls set it. */
 QVNET_API uint32_t QVNET_GetLastError(void);
 
 /* The version, 0x3000703. */

@@ -13,19 +13,22 @@
 extern "C" {
 #endif
 
-QVNET_API int32_t QVNET_ResponseDevReg(const char* szReserved, ...); /* 4 arguments */
-QVNET_API int32_t QVNET_QueryConfig(int32_t lLoginID, ...);          /* 6 */
-QVNET_API int32_t QVNET_SetupConfig(int32_t lLoginID, ...);          /* 5 */
-QVNET_API int32_t QVNET_Reset(int32_t lLoginID, ...);                /* 2 */
-QVNET_API int32_t QVNET_QueryComProtocol(int32_t lLoginID, ...);     /* 6 */
-QVNET_API int32_t QVNET_StartTalk(int32_t lLoginID, ...);            /* 2 */
+QVNET_API int32_t QVNET_ResponseDevReg(const char* szReserved, void*, void*, void*);
+QVNET_API int32_t QVNET_QueryConfig(int32_t lLoginID, void*, void*, void*, void*, void*);
+QVNET_API int32_t QVNET_SetupConfig(int32_t lLoginID, void*, void*, void*, void*);
+QVNET_API int32_t QVNET_Reset(int32_t lLoginID, void*);
+QVNET_API int32_t QVNET_QueryComProtocol(int32_t lLoginID, void*, void*, void*, void*, void*);
+QVNET_API int32_t QVNET_StartTalk(int32_t lLoginID, void*);
 QVNET_API int32_t QVNET_StopTalk(int32_t lTalkHandle);
-QVNET_API int32_t QVNET_SendTalkData_Custom(int32_t lTalkHandle, ...); /* 3 */
-QVNET_API int32_t QVNET_SetPlayerBufNumber(int32_t lPlayHandle, ...);  /* 2 */
-QVNET_API int32_t QVNET_GetFileByTime(int32_t lLoginID, ...);          /* 5 */
-QVNET_API int32_t QVNET_PlayBackControl(int32_t lPlayHandle, ...);     /* 4 */
-QVNET_API int32_t QVNET_GetDEVWorkState(int32_t lLoginID, ...);        /* 3 */
-QVNET_API int32_t QVNET_QueryLogCallback(int32_t lLoginID, ...);       /* 3 */
+QVNET_API int32_t QVNET_SendTalkData_Custom(int32_t lTalkHandle, void*, void*);
+QVNET_API int32_t QVNET_SetPlayerBufNumber(int32_t lPlayHandle, void*);
+QVNET_API int32_t QVNET_GetFileByTime(int32_t lLoginID, void*, void*, void*, void*);
+QVNET_API int32_t QVNET_PlayBackControl(int32_t lPlayHandle, void*, void*, void*);
+QVNET_API int32_t QVNET_GetDEVWorkState(int32_t lLoginID, void*, void*);
+QVNET_API int32_t QVNET_QueryLogCallback(int32_t lLoginID, void*, void*);
+QVNET_API int32_t QVNET_FileTransmit(int32_t lLoginID, void*, void*, void*, void*, void*, void*);
+QVNET_API int32_t QVNET_GetPlatFormInfo(int32_t lLoginID, void*, void*, void*, void*, void*, void*, void*);
+QVNET_API int32_t QVNET_SetPlatFormInfo(int32_t lLoginID, void*, void*, void*, void*, void*, void*);
 
 #ifdef __cplusplus
 }

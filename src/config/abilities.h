@@ -10,8 +10,6 @@
 
 enum EAbility : uint8_t {
     kAbilityFtp = 0,
-    kAbilitySmtp = 1,
-    kAbilityNtp = 2,
     kAbilityAutoRegister = 5,
     kAbilityDhcp = 6,
     kAbilityCommSniffer = 8,

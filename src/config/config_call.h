@@ -41,9 +41,19 @@ class CBlockLength {
         return length;
     }
 
+    // The same behind a head of so many bytes, which may also come alone.
+    constexpr CBlockLength Behind(size_t nHead) const {
+        CBlockLength length = *this;
+        length.m_nHead = length.m_nLeast = nHead;
+        length.m_nMost += nHead;
+        return length;
+    }
+    // The same, or no record at all.
+    constexpr CBlockLength OrEmpty() const { return Behind(0); }
+
     constexpr size_t GetMost() const { return m_nMost; }
     constexpr bool Allows(size_t nSize) const {
-        if (m_nRecord > 0) return nSize > 0 && nSize <= m_nMost && nSize % m_nRecord == 0;
+        if (m_nRecord > 0) return nSize >= m_nLeast && nSize <= m_nMost && (nSize - m_nHead) % m_nRecord == 0;
         for (size_t i = 0; i < m_nSizes; ++i)
             if (m_sizes[i] == nSize) return true;
         return false;
@@ -53,7 +63,16 @@ class CBlockLength {
     size_t m_sizes[8] = {};  // ascending
     size_t m_nSizes = 0;
     size_t m_nRecord = 0;
+    size_t m_nHead = 0;
+    size_t m_nLeast = 1;
     size_t m_nMost = 0;
+};
+
+// What has come of asking for a block that is a text.
+struct CTextBlock {
+    uint32_t nResult = kSuccess;
+    bool bAnswered = false;  // with at least one byte
+    std::string strText;     // up to the first zero byte
 };
 
 struct CConfigCall {
@@ -64,12 +83,30 @@ struct CConfigCall {
     uint32_t nWaitMs = 0;   // for each answer
     AX_OS::CRefPtr<CSDKDeviceInfo> device;
 
+    bool HasRight(size_t nRight) const { return device->GetRights()[nRight] == 1; }
+    // Up to protocol version 2, devices keep some settings in other blocks.
+    bool IsOldDevice() const { return device->GetInfo(kInfoProtocolVersion) <= 2; }
+    // The same call, for requests that have a wait of their own.
+    CConfigCall Waiting(uint32_t nMs) const {
+        CConfigCall call = *this;
+        call.nWaitMs = nMs;
+        return call;
+    }
+
     // Each returns 0 or why it has failed: QVNET_ERROR_WRONG_ANSWER for a block of another length.
     uint32_t QueryBlock(CBlockPlace place, const CBlockLength& length, std::vector<uint8_t>& block) const;
     uint32_t QueryBlock(CBlockPlace place, std::string& strText) const;
     uint32_t SetupBlock(CBlockPlace place, std::span<const uint8_t> block) const;
     uint32_t SetupBlock(CBlockPlace place, std::string_view strText) const;
+
+    // A longer answer is a failure.
+    CTextBlock QueryText(CBlockPlace place, size_t nMost) const;
+    // For a set that can do without the device's block: so many zeros when there is none to be had.
+    std::vector<uint8_t> QueryBlockOr(CBlockPlace place, const CBlockLength& length, size_t nZeros) const;
 };
+
+// Without a device when there is no such login.
+CConfigCall MakeConfigCall(int32_t nLoginID, int32_t nChannel, uint32_t nWaitMs);
 
 // --- Blocks of records, one for each structure of the call, from call.nFirst on
 

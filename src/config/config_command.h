@@ -8,6 +8,7 @@
 // size that is needed, unless a rule says otherwise.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -17,6 +18,7 @@
 #include <vector>
 
 #include "config/config_call.h"
+#include "config/tables/row_builder.h"
 
 // What there is a structure for. The channel argument is the number of one of them, or -1 for all.
 enum EConfigCount : uint8_t {
@@ -26,13 +28,16 @@ enum EConfigCount : uint8_t {
     kEntries,  // as many as the row says, on every device
 };
 
-struct CConfigCommand {
+struct CConfigCommand : CRowBuilder<CConfigCommand> {
     using GetFunction = uint32_t (*)(const CConfigCall& call, void* pBuffer, size_t nBytes, bool bPartly);
     using SetFunction = uint32_t (*)(const CConfigCall& call, const void* pBuffer, size_t nBytes);
     static constexpr uint32_t kAny = 0xFFFF;
 
     template <auto Get, auto Set>
     consteval CConfigCommand By() const;
+    // A further structure of the command, for the calls that have exactly its size: see Sizes and Layouts.
+    template <auto Get, auto Set>
+    consteval CConfigCommand Or() const;
 
     consteval CConfigCommand ForEach(EConfigCount eWhat, uint32_t nMany = kAny) const {
         return With(&CConfigCommand::eCount, eWhat).With(&CConfigCommand::nEntries, nMany);
@@ -41,8 +46,12 @@ struct CConfigCommand {
     consteval CConfigCommand MostAtOnce(uint32_t nGet, uint32_t nSet) const {
         return With(&CConfigCommand::nMostGet, nGet).With(&CConfigCommand::nMostSet, nSet);
     }
+    // A single one only below these; with -1 all travel.
+    consteval CConfigCommand SingleBelow(uint32_t nGet, uint32_t nSet) const {
+        return With(&CConfigCommand::nSingleGet, nGet).With(&CConfigCommand::nSingleSet, nSet);
+    }
     consteval CConfigCommand Most(uint32_t nGet, uint32_t nSet) const {
-        return MostAtOnce(nGet, nSet).With(&CConfigCommand::bSingleToo, true);
+        return MostAtOnce(nGet, nSet).SingleBelow(nGet, nSet);
     }
     // For all channels, whatever the channel argument.
     consteval CConfigCommand Always() const { return With(&CConfigCommand::bAlways, true); }
@@ -85,7 +94,8 @@ struct CConfigCommand {
     uint32_t nEntries = kAny;
     uint32_t nMostGet = kAny;
     uint32_t nMostSet = kAny;
-    bool bSingleToo = false;
+    uint32_t nSingleGet = kAny;
+    uint32_t nSingleSet = kAny;
     bool bAlways = false;
     bool bAsManyAsFit = false;
     bool bMoreToSet = false;
@@ -94,15 +104,19 @@ struct CConfigCommand {
     bool bPartly = false;
     uint32_t nErrorShort = QVNET_ERROR_PARAMETER;
     uint32_t nErrorEntry = QVNET_ERROR_PARAMETER;
-    GetFunction pGet = nullptr;  // nullptr, both: the converter doesn't exist yet
-    SetFunction pSet = nullptr;
 
-  private:
-    template <class T>
-    consteval CConfigCommand With(T CConfigCommand::*pMember, std::type_identity_t<T> value) const {
-        CConfigCommand row = *this;
-        row.*pMember = value;
-        return row;
+    struct CConverter {
+        size_t nSize = 0;
+        GetFunction pGet = nullptr;  // none with .SetOnly()
+        SetFunction pSet = nullptr;
+    };
+    CConverter converter;
+    std::array<CConverter, 2> others{};
+
+    constexpr const CConverter& GetConverter(size_t nBytes) const {
+        for (const CConverter& other : others)
+            if (other.pSet && other.nSize == nBytes) return other;
+        return converter;
     }
 };
 
@@ -170,13 +184,27 @@ uint32_t SetStructures(const CConfigCall& call, const void* pBuffer, size_t nByt
 template <auto Get, auto Set>
 consteval CConfigCommand CConfigCommand::By() const {
     CConfigCommand row = *this;
+    CMember::Require(std::is_null_pointer_v<decltype(Get)> == bSetOnly, "no function to get is for .SetOnly()");
     if constexpr (!std::is_null_pointer_v<decltype(Get)>) {
         CMember::Require(sizeof(typename decltype(ArgumentOf(Get))::Structure) == nSize, "the structure to get");
         CMember::Require(decltype(ArgumentOf(Get))::kMany == (eCount != kNothing), "a span is for .ForEach()");
-        row.pGet = GetStructures<Get>;
+        row.converter.pGet = GetStructures<Get>;
     }
     CMember::Require(sizeof(typename decltype(ArgumentOf(Set))::Structure) == nSetSize, "the structure to set");
     CMember::Require(decltype(ArgumentOf(Set))::kMany == (eCount != kNothing), "a span is for .ForEach()");
-    row.pSet = SetStructures<Set>;
+    row.converter.pSet = SetStructures<Set>;
+    row.converter.nSize = nSize;
+    return row;
+}
+
+template <auto Get, auto Set>
+consteval CConfigCommand CConfigCommand::Or() const {
+    constexpr uint32_t kSize = sizeof(typename decltype(ArgumentOf(Set))::Structure);
+    const bool bListed = std::ranges::count(sizes, kSize) + std::ranges::count(layouts, kSize, &CLayout::nSize) > 0;
+    CMember::Require(bListed, "no call has the size of this structure");
+    CMember::Require(others.back().nSize == 0, "too many structures");
+    CConfigCommand row = *this;
+    CConverter& other = *std::ranges::find(row.others, size_t{0}, &CConverter::nSize);
+    other = Command(nCommand, kSize).By<Get, Set>().converter;
     return row;
 }

@@ -5,20 +5,10 @@
 #include <mutex>
 
 #include "config/config_command.h"
-#include "runtime/data_center_ex.h"
 
 namespace {
 
 enum EDirection { kGet, kSet };
-
-CConfigCall MakeCall(int32_t nLoginID, int32_t nChannel, uint32_t nWaitMs) {
-    CConfigCall call;
-    call.nLoginID = nLoginID;
-    call.nChannel = nChannel;
-    call.nWaitMs = nWaitMs;
-    call.device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
-    return call;
-}
 
 // Whether the channel argument is a channel of the device. It needn't be one where it counts something else.
 bool IsChannel(const CConfigCall& call, const CConfigCommand* pCommand) {
@@ -62,7 +52,8 @@ uint32_t MeasureMany(const CConfigCommand& command, EDirection eDirection, CConf
     size_t nNeeded = command.nSize;
     if (call.nChannel >= 0 && !command.bAlways) {
         call.nFirst = static_cast<uint32_t>(call.nChannel);
-        if (call.nFirst >= (command.bSingleToo ? nMost : nCount)) return command.nErrorEntry;
+        const uint32_t nSingle = eDirection == kGet ? command.nSingleGet : command.nSingleSet;
+        if (call.nFirst >= std::min(nCount, nSingle)) return command.nErrorEntry;
     } else if (eDirection == kGet && command.bAsManyAsFit) {
         nNeeded *= std::min<size_t>(nMost, call.nSize / command.nSize);
     } else {
@@ -82,7 +73,7 @@ uint32_t Measure(const CConfigCommand& command, EDirection eDirection, CConfigCa
 uint32_t CDevConfigConverter::GetDevConfig(int32_t nLoginID, uint32_t nCommand, int32_t nChannel, void* pBuffer,
                                            uint32_t nSize, uint32_t* pnReturned, uint32_t nWaitMs) {
     if (!pBuffer || !pnReturned) return QVNET_ERROR_PARAMETER;
-    CConfigCall call = MakeCall(nLoginID, nChannel, nWaitMs);
+    CConfigCall call = MakeConfigCall(nLoginID, nChannel, nWaitMs);
     if (!call.device) return QVNET_ERROR_INVALID_HANDLE;
     const CConfigCommand* const pCommand = FindConfigCommand(nCommand);
     if (!IsChannel(call, pCommand)) return QVNET_ERROR_PARAMETER;
@@ -92,9 +83,8 @@ uint32_t CDevConfigConverter::GetDevConfig(int32_t nLoginID, uint32_t nCommand, 
     call.nSize = nSize;
     const uint32_t nMeasured = Measure(*pCommand, kGet, call);
     if (nMeasured != kSuccess) return nMeasured;
-    if (!pCommand->pGet) return QVNET_ERROR_NOT_SUPPORTED;
 
-    const uint32_t nResult = pCommand->pGet(call, pBuffer, call.nSize, pCommand->bPartly);
+    const uint32_t nResult = pCommand->GetConverter(call.nSize).pGet(call, pBuffer, call.nSize, pCommand->bPartly);
     if (nResult == kSuccess) *pnReturned = static_cast<uint32_t>(call.nSize);
     return nResult;
 }
@@ -102,7 +92,7 @@ uint32_t CDevConfigConverter::GetDevConfig(int32_t nLoginID, uint32_t nCommand, 
 uint32_t CDevConfigConverter::SetDevConfig(int32_t nLoginID, uint32_t nCommand, int32_t nChannel, const void* pBuffer,
                                            uint32_t nSize, uint32_t nWaitMs) {
     if (nLoginID < 1 || !pBuffer || nChannel < -1) return QVNET_ERROR_FAILED;
-    CConfigCall call = MakeCall(nLoginID, nChannel, nWaitMs);
+    CConfigCall call = MakeConfigCall(nLoginID, nChannel, nWaitMs);
     if (!call.device) return QVNET_ERROR_INVALID_HANDLE;
     const CConfigCommand* const pCommand = FindConfigCommand(nCommand);
     if (!IsChannel(call, pCommand)) return QVNET_ERROR_PARAMETER;
@@ -110,8 +100,7 @@ uint32_t CDevConfigConverter::SetDevConfig(int32_t nLoginID, uint32_t nCommand, 
     call.nSize = nSize;
     const uint32_t nMeasured = Measure(*pCommand, kSet, call);
     if (nMeasured != kSuccess) return nMeasured;
-    if (!pCommand->pSet) return QVNET_ERROR_NOT_SUPPORTED;
 
     std::lock_guard lock(call.device->GetConfigMutex());
-    return pCommand->pSet(call, pBuffer, call.nSize);
+    return pCommand->GetConverter(call.nSize).pSet(call, pBuffer, call.nSize);
 }

@@ -1,12 +1,22 @@
 #include "config/f6_config_converter.h"
 
 #include <algorithm>
+#include <cstring>
 #include <iterator>
 #include <span>
+#include <type_traits>
 
+#include "config/tables/row_builder.h"
 #include "device/endpoint/sdk_device_info.h"
 #include "device/requests/f6_message_calls.h"
+#include "f6/analysis_rules.h"
+#include "f6/encode.h"
+#include "f6/event_groups.h"
+#include "f6/gateway_config.h"
 #include "f6/general_config.h"
+#include "f6/sensor_config.h"
+#include "f6/serial_ports.h"
+#include "f6/video_input.h"
 #include "runtime/data_center_ex.h"
 #include "runtime/error_codes.h"
 
@@ -19,13 +29,19 @@ struct CF6ConfigCall {
     uint32_t nWaitMs;
 };
 
-struct CF6Command {
+struct CF6Command : CRowBuilder<CF6Command> {
     using GetFunction = uint32_t (*)(const CF6ConfigCall& call, std::span<uint8_t> buffer, size_t& nReturned);
     using SetFunction = uint32_t (*)(const CF6ConfigCall& call, std::span<const uint8_t> buffer);
 
-    // Read and written by a message for exactly this structure.
+    // Read and written by a message for exactly this structure. One that is made from a number gets the extra argument.
     template <class Message>
     consteval CF6Command By() const;
+    // The same for a message of records: as many travel as the buffer holds.
+    template <class Message>
+    consteval CF6Command ByRecords() const;
+    // Read by a function of its own, which gets the whole buffer.
+    consteval CF6Command GetBy(GetFunction pFunction) const { return With(&CF6Command::pGet, pFunction); }
+    consteval CF6Command SetBy(SetFunction pFunction) const { return With(&CF6Command::pSet, pFunction); }
 
     consteval CF6Command ReadOnly() const { return With(&CF6Command::bReadOnly, true); }
     // The channel can't be -1.
@@ -38,36 +54,71 @@ struct CF6Command {
     bool bReadOnly = false;
     bool bOneChannel = false;
     uint32_t nErrorShort = QVNET_ERROR_PARAMETER;
-    GetFunction pGet = nullptr;  // nullptr, both: the message doesn't exist yet
+    GetFunction pGet = nullptr;
     SetFunction pSet = nullptr;
-
-  private:
-    template <class T>
-    consteval CF6Command With(T CF6Command::*pMember, std::type_identity_t<T> value) const {
-        CF6Command row = *this;
-        row.*pMember = value;
-        return row;
-    }
 };
 
 template <class Message>
+Message MakeMessage(const CF6ConfigCall& call) {
+    if constexpr (std::is_constructible_v<Message, int32_t>) {
+        return Message(static_cast<int32_t>(call.nExtra));
+    } else {
+        return Message();
+    }
+}
+
+template <class Message>
+uint32_t Write(const CF6ConfigCall& call, Message& message, std::span<const uint8_t> buffer) {
+    message.m_pInput = reinterpret_cast<const typename Message::Input*>(buffer.data());
+    return CallF6(call.nLoginID, message, "configManager.setConfig", call.nChannel, call.nWaitMs);
+}
+
+template <class Message>
+uint32_t GetRecords(const CF6ConfigCall& call, std::span<uint8_t> buffer, size_t& nReturned) {
+    Message message = MakeMessage<Message>(call);
+    return CallF6(call.nLoginID, message, "configManager.getConfig", buffer, nReturned, call.nChannel, call.nWaitMs);
+}
+
+template <class Message>
+uint32_t SetRecords(const CF6ConfigCall& call, std::span<const uint8_t> buffer) {
+    Message message = MakeMessage<Message>(call);
+    message.m_nInputs = buffer.size() / sizeof(typename Message::Input);
+    return Write(call, message, buffer);
+}
+
+template <class Message>
 uint32_t GetSetting(const CF6ConfigCall& call, std::span<uint8_t> buffer, size_t& nReturned) {
-    Message message;
-    return CallF6(call.nLoginID, message, "configManager.getConfig", buffer.first(sizeof(typename Message::Output)),
-                  nReturned, call.nChannel, call.nWaitMs);
+    return GetRecords<Message>(call, buffer.first(sizeof(typename Message::Output)), nReturned);
 }
 
 template <class Message>
 uint32_t SetSetting(const CF6ConfigCall& call, std::span<const uint8_t> buffer) {
-    Message message;
-    message.m_pInput = reinterpret_cast<const typename Message::Input*>(buffer.data());
-    return CallF6(call.nLoginID, message, "configManager.setConfig", call.nChannel, call.nWaitMs);
+    Message message = MakeMessage<Message>(call);
+    return Write(call, message, buffer);
+}
+
+// What a channel can do depends on how it encodes now. The two calls share the wait.
+uint32_t GetEncodeCaps(const CF6ConfigCall& call, std::span<uint8_t> buffer, size_t& nReturned) {
+    const uint32_t nWaitMs = call.nWaitMs == 1 ? 1 : call.nWaitMs / 2;  // 0 would be the usual wait
+    CF6JsonEncode encode;
+    ENCODE_CFG current;
+    const uint32_t nError = CallF6(call.nLoginID, encode, "configManager.getConfig", current, call.nChannel, nWaitMs);
+    if (nError != kSuccess) return nError;
+    CF6JsonEncodeCaps caps(call.nChannel);
+    caps.m_pInput = &current;
+    return CallF6(call.nLoginID, caps, "encode.getConfigCaps", buffer.first(sizeof(ENCODE_CAPS)), nReturned, -1,
+                  nWaitMs);
 }
 
 template <class Message>
 consteval CF6Command CF6Command::By() const {
     if (sizeof(typename Message::Output) != nSize) throw "the message is for another structure";
     return With(&CF6Command::pGet, GetSetting<Message>).With(&CF6Command::pSet, SetSetting<Message>);
+}
+
+template <class Message>
+consteval CF6Command CF6Command::ByRecords() const {
+    return By<Message>().With(&CF6Command::pGet, GetRecords<Message>).With(&CF6Command::pSet, SetRecords<Message>);
 }
 
 constexpr CF6Command Command(uint32_t nCommand, size_t nSize) {
@@ -77,23 +128,49 @@ constexpr CF6Command Command(uint32_t nCommand, size_t nSize) {
     return row;
 }
 
+uint32_t GetSerialPorts(const CF6ConfigCall& call, std::span<uint8_t> buffer, size_t& nReturned) {
+    COMM_ATTR_CFG config;
+    const uint32_t nResult = CF6ConfigConverter::GetCommAttrCfg(call.nLoginID, config, call.nChannel, call.nWaitMs);
+    if (nResult != kSuccess) return nResult;
+    nReturned = sizeof(config);
+    std::memcpy(buffer.data(), &config, nReturned);
+    return kSuccess;
+}
+
+// Waits for a serial channel that is being opened: that reads the table and writes it back.
+uint32_t SetSerialPorts(const CF6ConfigCall& call, std::span<const uint8_t> buffer) {
+    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(call.nLoginID);
+    if (!device) return QVNET_ERROR_INVALID_HANDLE;
+    std::lock_guard lock(device->GetConfigMutex());
+    return SetSetting<CF6JsonCommAttr>(call, buffer);
+}
+
+// A record that is written back must find its way to the output that it came from.
+uint32_t GetAlarmOutputs(const CF6ConfigCall& call, std::span<uint8_t> buffer, size_t& nReturned) {
+    const uint32_t nResult = GetRecords<CF6JsonAlarmOutCfg>(call, buffer, nReturned);
+    auto* const pOutputs = reinterpret_cast<ALARM_OUT_CFG*>(buffer.data());
+    for (size_t i = 0; i < nReturned / sizeof(ALARM_OUT_CFG); ++i)
+        pOutputs[i].nChannel = call.nChannel >= 0 ? call.nChannel : static_cast<int32_t>(i);
+    return nResult;
+}
+
 constexpr CF6Command kCommands[] = {
-    Command(74, 2592).ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL),
-    Command(80, 4100).ReadOnly(),
-    Command(256, 486408).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL),
-    Command(257, 4020).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL),
-    Command(258, 2488),
-    Command(259, 7180),
-    Command(260, 8280),
-    Command(261, 4364),
-    Command(262, 464),
-    Command(263, 412),
-    Command(264, 476),
-    Command(265, 11332),
+    Command(74, 2592).ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonGatewayWorkMode>(),
+    Command(80, 4100).ReadOnly().GetBy(GetSetting<CF6GetVerificationCap>),
+    Command(256, 486408).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonRuleCfg>(),
+    Command(257, 4020).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonVideoin>(),
+    Command(258, 2488).ByRecords<CF6JsonSmartSensorCfg>(),
+    Command(259, 7180).ByRecords<CF6JsonEventGroupCfg>(),
+    Command(260, 8280).ByRecords<CF6JsonSensorAlarmCfg>(),
+    Command(261, 4364).ByRecords<CF6JsonShortMsgCfg>(),
+    Command(262, 464).ByRecords<CF6JsonAISensorCfg>(),
+    Command(263, 412).ByRecords<CF6JsonAlarmInCfg>(),
+    Command(264, 476).ByRecords<CF6JsonAlarmOutCfg>().GetBy(GetAlarmOutputs),
+    Command(265, 11332).By<CF6JsonCommAttr>().GetBy(GetSerialPorts).SetBy(SetSerialPorts),
     Command(266, 4132).By<CF6JsonGeneral>(),
     Command(267, 11136).By<CF6JsonChannelTitle>(),
-    Command(268, 3040),
-    Command(269, 8460).ReadOnly(),
+    Command(268, 3040).ByRecords<CF6JsonEncode>(),
+    Command(269, 8460).ReadOnly().GetBy(GetEncodeCaps),
 };
 
 const CF6Command* FindCommand(uint32_t nCommand) {
@@ -122,7 +199,6 @@ uint32_t CF6ConfigConverter::GetF6DevConfig(int32_t nLoginID, uint32_t nCommand,
     if (!pCommand) return QVNET_ERROR_FAILED;
     if (nSize < pCommand->nSize) return pCommand->nErrorShort;
     if (pCommand->bOneChannel && nChannel < 0) return QVNET_ERROR_PARAMETER;
-    if (!pCommand->pGet) return QVNET_ERROR_NOT_SUPPORTED;
 
     size_t nReturned = 0;
     const uint32_t nResult = pCommand->pGet({nLoginID, nExtra, nChannel, nWaitMs}, buffer, nReturned);
@@ -137,6 +213,30 @@ uint32_t CF6ConfigConverter::SetF6DevConfig(int32_t nLoginID, uint32_t nCommand,
     const CF6Command* const pCommand = FindCommand(nCommand);
     if (!pCommand || pCommand->bReadOnly) return QVNET_ERROR_FAILED;
     if (nSize < pCommand->nSize || (pCommand->bOneChannel && nChannel < 0)) return QVNET_ERROR_PARAMETER;
-    if (!pCommand->pSet) return QVNET_ERROR_NOT_SUPPORTED;
     return pCommand->pSet({nLoginID, nExtra, nChannel, nWaitMs}, {static_cast<const uint8_t*>(pBuffer), nSize});
+}
+
+uint32_t CF6ConfigConverter::GetCommAttrCfg(int32_t nLoginID, COMM_ATTR_CFG& config, int32_t nPort, uint32_t nWaitMs) {
+    constexpr uint32_t kListWaitMs = 3000;
+    CF6JsonCommAttr table;
+    if (const uint32_t nError = CallF6(nLoginID, table, "configManager.getConfig", config, nPort, nWaitMs)) {
+        return nError;
+    }
+    for (COMM_PORT_ATTR& port : std::span(config.stPort, static_cast<size_t>(config.nPortNum))) {
+        CF6JsonCommCaps message;
+        COMM_PORT_CAPS caps;  // zeros when the device doesn't tell
+        CallF6(nLoginID, message, "devComm.getCaps", caps, port.nPort, nWaitMs);
+        port.nBus = caps.nBus;
+        port.nMode = caps.nMode;
+        port.bIsInternal = caps.bIsInternal;
+    }
+    CF6JsonCommProtocolList list;
+    return CallF6(nLoginID, list, "commPort.getProtocolList", config.stProtocols, -1, kListWaitMs);
+}
+
+uint32_t CF6ConfigConverter::SetCommAttrCfg(int32_t nLoginID, const COMM_ATTR_CFG& config, int32_t nPort,
+                                            uint32_t nWaitMs) {
+    CF6JsonCommAttr table;
+    table.m_pInput = &config;
+    return CallF6(nLoginID, table, "configManager.setConfig", nPort, nWaitMs);
 }

@@ -1,9 +1,12 @@
 #include "f6/f6_fields.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdio>
 #include <iterator>
 #include <string_view>
+
+#include "runtime/date_time.h"
 
 namespace {
 
@@ -25,6 +28,10 @@ void SetAll(CJsonRef place, const T (&fields)[N]) {
 
 bool GetJsonInt(CJsonView value, int32_t& nField) {
     return (value.IsInteger() || value.IsBool()) && value.Get(nField) == JsonRead::kOk;
+}
+
+bool GetJsonNumber(CJsonView value, int32_t& nField) {
+    return !value.IsBool() && GetJsonInt(value, nField);
 }
 
 bool GetJsonFloat(CJsonView value, float& fField) {
@@ -81,6 +88,18 @@ bool DirectionNameToCode(CJsonView value, int32_t& nCode) {
 
 void SetJsonDirection(CJsonRef place, bool bBothWays, bool bRegion) {
     place = bBothWays ? "Both" : bRegion ? "Enter" : "LeftToRight";
+}
+
+bool GetJsonDateTime(CJsonView value, DateTime& time) {
+    if (!value.IsString()) return false;
+    CDateTime fields;
+    ParseDateTimeFields(value.Or(""), fields);
+    time = std::bit_cast<DateTime>(fields);
+    return true;
+}
+
+void SetJsonDateTime(CJsonRef place, const DateTime& time) {
+    place = FormatDateTime(std::bit_cast<CDateTime>(time));
 }
 
 bool GetJsonTimeSection(CJsonView value, QVNET_TSECT& section) {

@@ -9,12 +9,14 @@
 #include <cstdint>
 #include <string>
 
+#include "qvnet/date_time.h"
 #include "qvnet/f6_types.h"
 #include "qvnet/schedule.h"
 #include "runtime/json/json.h"
 #include "runtime/text.h"
 
-bool GetJsonInt(CJsonView value, int32_t& nField);  // integers, true and false
+bool GetJsonInt(CJsonView value, int32_t& nField);     // integers, true and false
+bool GetJsonNumber(CJsonView value, int32_t& nField);  // integers alone
 bool GetJsonFloat(CJsonView value, float& fField);
 template <size_t N>
 bool GetJsonString(CJsonView value, char (&szField)[N]) {
@@ -39,6 +41,10 @@ void SetJsonColor(CJsonRef place, const uint8_t (&color)[4]);
 bool DirectionNameToCode(CJsonView value, int32_t& nCode);
 // "Both", else the word for a line or a region that is crossed one way.
 void SetJsonDirection(CJsonRef place, bool bBothWays, bool bRegion);
+
+// "2024-03-05 08:00:00". Leading zeros may be missing, and the numbers that a text doesn't give read 0.
+bool GetJsonDateTime(CJsonView value, DateTime& time);
+void SetJsonDateTime(CJsonRef place, const DateTime& time);
 
 // "1 08:00:00-18:30:00": an enable flag, then hour, minute and second of the start and of the end.
 bool GetJsonTimeSection(CJsonView value, QVNET_TSECT& section);

@@ -47,8 +47,9 @@ void CF6JsonParser::BuildF6Request(CJson& request, std::string& strText, std::st
 
 bool CF6TableMessage::Build(const void* pInput, std::string& strText, std::string_view strMethod,
                             int32_t nChannel) const {
-    if (strMethod.empty() || (!pInput && !m_form.bInputOptional)) return false;
-    CJson request;
+    const bool bNeedsInput = m_form.szSetMethod ? strMethod == m_form.szSetMethod : !m_form.bInputOptional;
+    if (strMethod.empty() || (!pInput && bNeedsInput)) return false;
+    CJson request = m_members;
     if (pInput && !WriteRows(request.Root(), pInput, m_form.request)) return false;
     BuildF6Request(request, strText, strMethod, m_form.bSendsChannel ? nChannel : -1);
     return true;
@@ -62,6 +63,7 @@ bool CF6TableMessage::ParseJson(std::string_view strReply, std::span<uint8_t> ou
     if (!reply.Parse(strReply)) return false;
     if (m_form.szRecords) {
         const CJsonView list = FindMember(reply.View(), m_form.szRecords);
+        m_nListSize = list.GetSize();
         if (list.IsArray()) nOutLength = m_form.nOutput * ReadRecords(list, out, m_form.nOutput, m_form.reply);
         return true;
     }
@@ -76,11 +78,23 @@ bool CF6ConfigTable::WriteTable(CJsonRef params, const void* pInput, size_t nInp
     if (!pInput) return false;
     if (!m_form.bRecords) return WriteRows(params, pInput, m_form.rows);
     if (m_form.bWritesOne) return WriteRows(params["table"], pInput, m_form.rows);
+    const CJsonRef list = m_form.szList ? params["table"].At(0)[m_form.szList] : params["table"];
     for (size_t i = 0; i < nInputs; ++i) {
         const uint8_t* const pRecord = static_cast<const uint8_t*>(pInput) + i * m_form.nStructure;
-        if (!WriteRows(params["table"].Append(), pRecord, m_form.rows)) return false;
+        if (!WriteRows(list.Append(), pRecord, m_form.rows)) return false;
     }
     return true;
+}
+
+// There is an input only when the table is written.
+void CF6ConfigTable::WriteChannel(CJsonRef params, const void* pInput, size_t nInputs, int32_t nChannel) const {
+    if (pInput && m_form.channelOffset) {
+        if (nInputs != 1) return;
+        std::memcpy(&nChannel, static_cast<const uint8_t*>(pInput) + *m_form.channelOffset, sizeof(nChannel));
+    } else if (nChannel < 0) {
+        return;
+    }
+    params[m_form.szChannelKey] = nChannel;
 }
 
 bool CF6ConfigTable::Build(const void* pInput, size_t nInputs, std::string& strText, std::string_view strMethod,
@@ -90,7 +104,7 @@ bool CF6ConfigTable::Build(const void* pInput, size_t nInputs, std::string& strT
     CJson request;
     const CJsonRef params = request["params"];
     params["name"] = NameForChannel(m_form.szName, nChannel);
-    if (m_form.szChannelKey && nChannel > -1) params[m_form.szChannelKey] = nChannel;
+    if (m_form.szChannelKey) WriteChannel(params, bWrites ? pInput : nullptr, nInputs, nChannel);
     if (bWrites && !WriteTable(params, pInput, nInputs)) return false;
     BuildF6Request(request, strText, strMethod, m_form.bSendsChannel ? nChannel : -1);
     return true;
@@ -107,7 +121,11 @@ bool CF6ConfigTable::ParseJson(std::string_view strReply, std::span<uint8_t> out
     if (!m_form.bRecords) {
         if (!ReadRows(params, out.data(), m_form.rows, JsonReading::kStrict)) return false;
         nOutLength = out.size();
-    } else if (const CJsonView table = params["table"]; table.IsArray() || table.IsObject()) {
+        return true;
+    }
+    CJsonView table = params["table"];
+    if (m_form.szList) table = (table.IsArray() ? table[0] : table)[m_form.szList];
+    if (table.IsArray() || table.IsObject()) {
         nOutLength = m_form.nStructure * ReadRecords(table, out, m_form.nStructure, m_form.rows);
     }
     return true;

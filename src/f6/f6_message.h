@@ -23,6 +23,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -59,6 +60,12 @@ class CF6TableMessage : public CF6JsonParser {
   public:
     bool ParseJson(std::string_view strReply, std::span<uint8_t> out, size_t& nOutLength) override;
 
+    // A member of the request that doesn't come from the input, as in Member("params.window") = nWindow. One that is
+    // given no value is null. The rows of the table are written over these, and without an input they go out alone.
+    CJsonRef Member(std::string_view strKey) { return PlaceMember(m_members.Root(), strKey); }
+
+    size_t m_nListSize = 0;  // of a reply with records: the elements that it has, read or not
+
   protected:
     struct CForm {
         CJsonRows request;
@@ -67,12 +74,14 @@ class CF6TableMessage : public CF6JsonParser {
         size_t nOutput;
         bool bSendsChannel;
         bool bInputOptional;
+        const char* szSetMethod;
     };
     explicit CF6TableMessage(const CForm& form) : m_form(form) {}
     bool Build(const void* pInput, std::string& strText, std::string_view strMethod, int32_t nChannel) const;
 
   private:
     CForm m_form;
+    CJson m_members;
 };
 
 template <class In, class Out>
@@ -103,12 +112,14 @@ class CF6Message : public CF6TableMessage {
         // as it has room for.
         const char* szRecords = nullptr;
         bool bSendsChannel = false;   // beside the method
-        bool bInputOptional = false;  // without an input only the method goes out
+        bool bInputOptional = false;  // without an input no row is written
+        // Of a message that gets and sets: only this method needs the input.
+        const char* szSetMethod = nullptr;
     };
     explicit CF6Message(const CTables& tables)
         : CF6TableMessage({tables.request, tables.reply, tables.szRecords,
-                           std::is_same_v<Out, CF6None> ? 0 : sizeof(Out), tables.bSendsChannel,
-                           tables.bInputOptional}) {
+                           std::is_same_v<Out, CF6None> ? 0 : sizeof(Out), tables.bSendsChannel, tables.bInputOptional,
+                           tables.szSetMethod}) {
         static_assert(std::is_trivially_copyable_v<Out>);
     }
 };
@@ -129,6 +140,8 @@ class CF6ConfigTable : public CF6JsonParser {
         bool bSendsChannel;
         bool bRecords;
         bool bWritesOne;
+        const char* szList;
+        std::optional<size_t> channelOffset;
     };
     explicit CF6ConfigTable(const CForm& form) : m_form(form) {}
     bool Build(const void* pInput, size_t nInputs, std::string& strText, std::string_view strMethod,
@@ -136,6 +149,7 @@ class CF6ConfigTable : public CF6JsonParser {
 
   private:
     bool WriteTable(CJsonRef params, const void* pInput, size_t nInputs) const;
+    void WriteChannel(CJsonRef params, const void* pInput, size_t nInputs, int32_t nChannel) const;
 
     CForm m_form;
 };
@@ -182,8 +196,11 @@ class CF6Setting : public CF6ConfigTable {
         bool bSendsChannel = false;          // beside the method
         bool bRecords = false;               // read from an array, or from an object as its only element
         bool bWritesOne = false;             // of records only the first is written, as an object
+        const char* szList = nullptr;        // the records stand under this member of the table's first entry
+        // Where a record has its own channel. Then that is written under szChannelKey, and only for a single record.
+        std::optional<size_t> channelOffset = {};
     };
     explicit CF6Setting(const CTable& table)
         : CF6ConfigTable({table.szName, table.rows, sizeof(T), table.szChannelKey, table.bSendsChannel, table.bRecords,
-                          table.bWritesOne}) {}
+                          table.bWritesOne, table.szList, table.channelOffset}) {}
 };

@@ -9,6 +9,7 @@
 #include "framework/sdk_data_center.h"
 #include "framework/service_event.h"
 #include "protocol/control_messages.h"
+#include "protocol/login_kinds.h"
 #include "protocol/login_messages.h"
 #include "runtime/callback_slots.h"
 #include "runtime/intervals.h"
@@ -90,7 +91,7 @@ void CControlFuncMdl::Login(const CRefPtr<CDvripLogin>& request) {
                  static_cast<uint64_t>(request->GetBirthTime()));
         return;
     }
-    if (request->m_nLoginKind != 10 && request->m_nLoginKind != 11) {
+    if (!IsRegisteredLogin(request->m_nLoginKind)) {
         return PassOn(request, OpenModule(kDeviceModule, *apiMdl));
     }
     // The device has opened the connection itself, and the request names it by its serial.
@@ -116,8 +117,9 @@ std::string CControlFuncMdl::OpenModule(EModuleKind eKind, const IApiCommMdl& ap
         module->Stop();
         return {};
     }
-    module->Start();
-    if (DataCenter().SetDeviceCommTag(apiMdl.GetLoginID(), module->GetName())) return module->GetName();
+    if (module->Start() && DataCenter().SetDeviceCommTag(apiMdl.GetLoginID(), module->GetName())) {
+        return module->GetName();
+    }
     DataCenter().UnregisterCommMdl(module->GetName());
     return {};
 }
@@ -156,7 +158,10 @@ void CControlFuncMdl::DeviceConnect(const CDeviceEvent& device) {
     }
     {
         std::lock_guard lock(m_mutex);
-        if (m_reconnecting.erase(device.nLoginId) == 0) return;  // a first login
+        const auto it = m_reconnecting.find(device.nLoginId);
+        // Nobody waits for it, or it has been lost again since.
+        if (it == m_reconnecting.end() || device.nLosses < it->second.nLosses) return;
+        m_reconnecting.erase(it);
     }
     m_threads.Post(device.nLoginId, [this, device] { Restore(device); });
 }
@@ -203,10 +208,10 @@ void CControlFuncMdl::EndOrReconnect(const Offline& message) {
     if (!GetRecord(nLoginID)) return;  // the application has logged out
     const auto callback = GetCallback(kDisconnectCallback);
     const bool bReconnect = device.bMayReconnect && GetCallback(kReconnectCallback);
-    if (!bReconnect && !DataCenter().DelLogin(nLoginID)) return;
+    if (!bReconnect && !DataCenter().DelLostLogin(nLoginID)) return;
 
     CCallbackThreads::Connections().Post(nLoginID, [=] {
-        if (bReconnect && !GetRecord(nLoginID)) return;
+        if (bReconnect ? !GetRecord(nLoginID) : !DataCenter().TakeUntoldLoss(nLoginID)) return;
         if (callback) callback(nLoginID, device.strAddress.c_str(), static_cast<int32_t>(device.nPort));
         WriteLog("CControlFuncMdl::onDealBusiness, After DISCON CALLBACK, %s:%d, serial = %s. nId = %d.",
                  device.strAddress.c_str(), static_cast<int32_t>(device.nPort), device.strSerial.c_str(), nLoginID);
@@ -214,7 +219,8 @@ void CControlFuncMdl::EndOrReconnect(const Offline& message) {
     if (!bReconnect) return;
     {
         std::lock_guard lock(m_mutex);
-        m_reconnecting[nLoginID] = message->GetSrcCommMdl();
+        Reconnecting& entry = m_reconnecting[nLoginID];
+        entry = {message->GetSrcCommMdl(), std::max(entry.nLosses, device.nLosses)};
     }
     m_worker.Wake();
 }
@@ -228,10 +234,10 @@ void CControlFuncMdl::HandleRecon() {
     const auto reconnecting = m_reconnecting;
     lock.unlock();
 
-    for (const auto& [nLoginID, strModule] : reconnecting) {
+    for (const auto& [nLoginID, entry] : reconnecting) {
         if (GetRecord(nLoginID)) {
             const CPduRef message(new CInterDeviceReConnect);
-            message->AddDstCommMdl(strModule);
+            message->AddDstCommMdl(entry.strModule);
             PostPdu(message);
         } else {
             WriteLog(" CControlFuncMdl::HandleRecon, SDKDevInfoRef NULL, drop = %d", nLoginID);
@@ -261,6 +267,8 @@ void CControlFuncMdl::Restore(const CDeviceEvent& device) {
         request[3] = static_cast<uint8_t>(*nAlarms >> 16);
         request[4] = static_cast<uint8_t>(*nAlarms);
         apiMdl->AlarmEventRequest(request);
+        request[1] = 160;  // the class of analytics alarms
+        if (apiMdl->ListensToAnalytics()) apiMdl->AlarmEventRequest(request);
     }
 
     const auto callback = GetCallback(kReconnectCallback);

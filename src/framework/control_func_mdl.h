@@ -7,6 +7,9 @@
 //                          └─ without a ReconnectCallBack, or when    └─> live views and alarms are asked for again,
 //                             the device dials in itself: ended           the application is told
 //
+// A connection that is there already answers a reconnect message by saying so again. So it doesn't matter when one
+// comes back too early: the message is repeated until its answer is heard.
+//
 // Nothing of this waits for another login: what may take its time runs on threads of its own, in order for each login.
 #pragma once
 
@@ -39,6 +42,10 @@ class CControlFuncMdl final : public CoreFrame::CSvrFuncMdl {
         Clock::time_point due;  // when to look at it
         Offline message;
     };
+    struct Reconnecting {
+        std::string strModule;  // the device connection that shall connect again
+        uint32_t nLosses = 0;
+    };
 
     // Opening sessions.
     void Login(const AX_OS::CRefPtr<CDvripLogin>& request);
@@ -63,8 +70,8 @@ class CControlFuncMdl final : public CoreFrame::CSvrFuncMdl {
     CWorker m_worker;                                          // sleeps until something is due
     CCallbackThreads m_threads{"qvnet-restore", kMaxThreads};  // carry the work of each login
 
-    std::mutex m_mutex;                             // guards all that follows
-    std::map<int32_t, Lost> m_lost;                 // by login: not dealt with yet
-    std::map<int32_t, std::string> m_reconnecting;  // by login: the device connection that shall connect again
-    Clock::time_point m_reconnectTime;              // of the next attempt
+    std::mutex m_mutex;                              // guards all that follows
+    std::map<int32_t, Lost> m_lost;                  // by login: not dealt with yet
+    std::map<int32_t, Reconnecting> m_reconnecting;  // by login
+    Clock::time_point m_reconnectTime;               // of the next attempt
 };

@@ -25,6 +25,11 @@ CRefPtr<ILoginRecord> GetRecord(int32_t nLoginID) {
     return CSDKDataCenterEx::GetInstance().GetDeviceInfo<ILoginRecord>(nLoginID);
 }
 
+void CancelCallbacks(int32_t nLoginID) {
+    CCallbackThreads::Connections().Cancel(nLoginID);
+    CCallbackThreads::Events().Cancel(nLoginID);
+}
+
 // Runs an event in its place among the others and waits until it is over. Returns whether the caller should wait for
 // further ones, too: not when this one has taken longer than a stop may last.
 bool RunEvent(CCallbackThreads& threads, int64_t nKey, bool bWait, std::function<void()> event) {
@@ -75,7 +80,13 @@ void CSDKDataCenter::ClearAll() {
     for (const auto& [nLoginID, login] : m_logins)
         logins.push_back(nLoginID);
     const auto servers = std::exchange(m_listenServers, {});
+    const auto searchMdl = m_searchMdl;
+    const auto pnpMdls = m_pnpMdls;
     lock.unlock();
+    if (searchMdl) searchMdl->Stop();
+    for (const auto& [nId, module] : pnpMdls) {
+        if (module) module->Stop();
+    }
     for (const int32_t nLoginID : logins)
         DelLogin(nLoginID);
     for (const auto& [nId, server] : servers)
@@ -88,6 +99,7 @@ void CSDKDataCenter::Reset() {
     std::unique_lock lock(m_mutex);
     const auto searchMdl = std::exchange(m_searchMdl, {});
     const auto pnpMdls = std::exchange(m_pnpMdls, {});
+    m_untoldLosses.clear();
     m_handles.clear();
     m_reverseDevices.clear();
     m_loginIDs.Reset();
@@ -108,11 +120,38 @@ int32_t CSDKDataCenter::NewLoginID() {
 }
 
 bool CSDKDataCenter::DelLogin(int32_t nLoginID) {
+    if (EndLogin(nLoginID, false)) return true;
+    if (nLoginID <= 0) return false;
+    TakeUntoldLoss(nLoginID);
+    AwaitLoginEnd(nLoginID);
+    CancelCallbacks(nLoginID);
+    return false;
+}
+
+bool CSDKDataCenter::DelLostLogin(int32_t nLoginID) {
+    return EndLogin(nLoginID, true);
+}
+
+bool CSDKDataCenter::TakeUntoldLoss(int32_t nLoginID) {
+    std::lock_guard lock(m_mutex);
+    return m_untoldLosses.erase(nLoginID) > 0;
+}
+
+void CSDKDataCenter::AwaitLoginEnd(int32_t nLoginID) {
+    if (AX_OS::IsLibraryThread()) return;
+    std::unique_lock lock(m_mutex);
+    m_loginEnded.wait_for(lock, std::chrono::milliseconds(Intervals().nCallbackEndWaitMs),
+                          [&] { return !m_endingLogins.contains(nLoginID); });
+}
+
+bool CSDKDataCenter::EndLogin(int32_t nLoginID, bool bLost) {
     const auto record = GetRecord(nLoginID);
     std::unique_lock lock(m_mutex);
     const auto node = m_logins.extract(nLoginID);
     if (node.empty()) return false;
     m_loginIDs.Free(nLoginID);
+    m_endingLogins.insert(nLoginID);
+    if (bLost) m_untoldLosses.insert(nLoginID);
     lock.unlock();
 
     // From here on the login gets no further module.
@@ -120,8 +159,10 @@ bool CSDKDataCenter::DelLogin(int32_t nLoginID) {
     if (record) DelReverseDevice(record->GetReverseSerial());
     UnregisterCommMdl(node.mapped().strDeviceTag);
     CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(nLoginID, true);
-    CCallbackThreads::Connections().Cancel(nLoginID);
-    CCallbackThreads::Events().Cancel(nLoginID);
+    CancelCallbacks(nLoginID);
+    lock.lock();
+    m_endingLogins.erase(nLoginID);
+    m_loginEnded.notify_all();
     return true;
 }
 
@@ -186,20 +227,20 @@ int32_t CSDKDataCenter::AllocHandle(int32_t nCategory) {
     return nHandle;
 }
 
-int32_t CSDKDataCenter::AllocDataHandle(const DataWords& words) {
+int32_t CSDKDataCenter::AllocDataHandle(int32_t nLoginID, std::any search) {
     std::lock_guard lock(m_mutex);
-    if (m_logins.count(words[0]) == 0) return 0;
+    if (m_logins.count(nLoginID) == 0) return 0;
     const int32_t nHandle = m_handleIDs[kQuerySession]->Alloc();
     if (nHandle <= 0) return 0;
-    m_handles[nHandle] = {{}, words[0], words};
-    if (const auto record = GetRecord(words[0])) record->AddCommModule(kQuerySession, nHandle);
+    m_handles[nHandle] = {{}, nLoginID, std::move(search)};
+    if (const auto record = GetRecord(nLoginID)) record->AddCommModule(kQuerySession, nHandle);
     return nHandle;
 }
 
-CSDKDataCenter::DataWords CSDKDataCenter::GetDataHandle(int32_t nHandle) const {
+std::any CSDKDataCenter::GetDataHandle(int32_t nHandle) const {
     std::lock_guard lock(m_mutex);
     const auto it = m_handles.find(nHandle);
-    return it == m_handles.end() ? DataWords{} : it->second.words;
+    return it == m_handles.end() ? std::any() : it->second.search;
 }
 
 CCommMdlRef CSDKDataCenter::GetHandleCommMdl(int32_t nCategory, int32_t nHandle, int32_t nLoginID) {
@@ -217,8 +258,9 @@ CCommMdlRef CSDKDataCenter::GetHandleCommMdl(int32_t nCategory, int32_t nHandle,
         module->Stop();
         return GetHandleCommMdl(nCategory, nHandle);  // what another thread has made meanwhile, if anything
     }
-    module->Start();
-    return module;
+    if (module->Start()) return module;
+    FreeHandle(nCategory, nHandle);
+    return nullptr;
 }
 
 // All in one step: of two modules that are made for one handle the second one is refused, and so is one whose handle
@@ -320,9 +362,10 @@ bool CSDKDataCenter::DelListenServer(int32_t nId) {
         const int32_t nLoginID = GetLoginIDByDeviceCommTag(device.strModule);
         if (nLoginID > 0) {
             const auto callback = CSDKDataCenterEx::GetInstance().GetCallback(kDisconnectCallback);
-            if (!DelLogin(nLoginID) || !callback) continue;
-            bWait =
-                RunEvent(CCallbackThreads::Connections(), nLoginID, bWait, [=] { callback(nLoginID, kNoAddress, 0); });
+            if (!DelLostLogin(nLoginID)) continue;
+            bWait = RunEvent(CCallbackThreads::Connections(), nLoginID, bWait, [this, nLoginID, callback] {
+                if (TakeUntoldLoss(nLoginID) && callback) callback(nLoginID, kNoAddress, 0);
+            });
         } else {
             UnregisterCommMdl(device.strModule);
             CDeviceEvent event;
@@ -352,10 +395,9 @@ CCommMdlRef CSDKDataCenter::GetSearchCommMdl() {
     return module;
 }
 
-void CSDKDataCenter::ReleaseSearchCommMdl() {
-    std::unique_lock lock(m_mutex);
-    const auto module = std::exchange(m_searchMdl, {});
-    lock.unlock();
+void CSDKDataCenter::ReleaseSearchCommMdl(const CCommMdlRef& module) {
+    std::lock_guard lock(m_mutex);
+    if (m_searchMdl == module) m_searchMdl.Reset();
 }
 
 int32_t CSDKDataCenter::NewPnpID() {
@@ -365,7 +407,7 @@ int32_t CSDKDataCenter::NewPnpID() {
 CCommMdlRef CSDKDataCenter::GetPnpCommMdl(int32_t nId) {
     const auto module = MakeModule(kPnpModule);
     std::lock_guard lock(m_mutex);
-    if (!m_pnpIDs.IsUsed(nId)) return nullptr;
+    if (!m_bRunning || !m_pnpIDs.IsUsed(nId)) return nullptr;
     return m_pnpMdls.try_emplace(nId, module).first->second;
 }
 

@@ -3,12 +3,14 @@
 // One lock guards all tables. It is never held while a module is stopped or the application is called.
 #pragma once
 
-#include <array>
+#include <any>
+#include <condition_variable>
 #include <cstdint>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -32,8 +34,13 @@ class CSDKDataCenter : public CDataCenter {
     // --- Logins. The ids count down from 0x7FFFFFFE.
 
     int32_t NewLoginID();  // 0 when there is none, or the library isn't running
-    // Ends a login and everything of it. False for an unknown one, also when another thread is ending it.
+    // Ends a login and everything of it. False for an unknown one, also when another thread is ending it or has done
+    // so. In any case no callback of the login begins afterwards.
     bool DelLogin(int32_t nLoginID);
+    // The same for a login whose end the application hasn't asked for, and is to be told of: by an event of
+    // CCallbackThreads::Connections that first takes the loss. There is none when DelLogin has come in between.
+    bool DelLostLogin(int32_t nLoginID);
+    bool TakeUntoldLoss(int32_t nLoginID);
 
     // The names of a login's API endpoint and device connection. The first name stays. False when the login has another
     // one, or has ended meanwhile: then the module is the caller's to unregister.
@@ -46,10 +53,9 @@ class CSDKDataCenter : public CDataCenter {
     // --- Operation handles. Those of category i count up from i * 100000000 + 2.
 
     int32_t AllocHandle(int32_t nCategory);  // 0 when there is none
-    // A handle of a query session: it keeps three numbers, the first of them its login.
-    using DataWords = std::array<int32_t, 3>;
-    int32_t AllocDataHandle(const DataWords& words);
-    DataWords GetDataHandle(int32_t nHandle) const;  // zeros for an unknown handle
+    // A handle of a query session. It keeps what the search has to remember, which ends with it, however it is freed.
+    int32_t AllocDataHandle(int32_t nLoginID, std::any search);
+    std::any GetDataHandle(int32_t nHandle) const;  // a copy; empty for an unknown handle
     // The module of a handle. With a login it is made when there is none yet; a local playback, which has no login,
     // gives its own handle. Empty when the handle or the login has ended.
     CoreFrame::CCommMdlRef GetHandleCommMdl(int32_t nCategory, int32_t nHandle, int32_t nLoginID = 0);
@@ -83,7 +89,7 @@ class CSDKDataCenter : public CDataCenter {
     // --- Searches. These modules are not registered.
 
     CoreFrame::CCommMdlRef GetSearchCommMdl();  // a new one; empty while a search runs
-    void ReleaseSearchCommMdl();
+    void ReleaseSearchCommMdl(const CoreFrame::CCommMdlRef& module);
     int32_t NewPnpID();
     CoreFrame::CCommMdlRef GetPnpCommMdl(int32_t nId);  // made on first use; empty for an unknown id
     void DelPnpCommMdl(int32_t nId);
@@ -96,11 +102,13 @@ class CSDKDataCenter : public CDataCenter {
     struct Handle {
         std::string strModule;  // empty until it is made
         int32_t nLoginID = 0;
-        DataWords words{};
+        std::any search;
     };
     using ReverseDevices = std::map<std::string, ReverseDevice>;
 
     CSDKDataCenter();
+    bool EndLogin(int32_t nLoginID, bool bLost);
+    void AwaitLoginEnd(int32_t nLoginID);
     bool SetTag(std::string Login::*pTag, int32_t nLoginID, const std::string& strName);
     bool BindHandle(int32_t nHandle, int32_t nLoginID, const CoreFrame::CCommMdlRef& module);
     ReverseDevices TakeDevicesOf(int32_t nServerId);
@@ -115,6 +123,9 @@ class CSDKDataCenter : public CDataCenter {
     mutable std::mutex m_mutex;  // guards all that follows
     bool m_bRunning = false;
     std::map<int32_t, Login> m_logins;
+    std::set<int32_t> m_endingLogins;
+    std::condition_variable m_loginEnded;
+    std::set<int32_t> m_untoldLosses;
     std::map<int32_t, Handle> m_handles;
     ReverseDevices m_reverseDevices;
     std::map<int32_t, AX_OS::CRefPtr<IListenServer>> m_listenServers;

@@ -55,6 +55,8 @@ class IApiCommMdl : public CoreFrame::CCommMdl {
     virtual int32_t GetLoginID() const = 0;
     // While the application listens to alarms: which analytics alarms it has asked for.
     virtual std::optional<uint32_t> GetAlarmSubscription() const = 0;
+    // Whether it has subscribed to analytics alarms as well, which the other alarms don't include.
+    virtual bool ListensToAnalytics() const { return false; }
     // Sends an alarm request (operation, class and what follows) and waits for the answer.
     virtual uint32_t AlarmEventRequest(std::span<const uint8_t, 16> request) = 0;
 };
@@ -65,6 +67,8 @@ class ILiveView {
     virtual ~ILiveView() = default;
     // Asks the device for the stream, again after its connection was lost, and waits for the answer.
     virtual int32_t StartRealStream() = 0;
+    // True from before its stop is sent: a start that the device connection finds after that is void.
+    virtual bool IsStopped() const { return false; }
 };
 
 // --- A server at which devices register themselves

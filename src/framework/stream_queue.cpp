@@ -1,7 +1,10 @@
 #include "framework/stream_queue.h"
 
+#include <algorithm>
+
 #include "message/inner_messages.h"
 #include "protocol/dvrip_pdu.h"
+#include "runtime/settings.h"
 
 namespace CoreFrame {
 
@@ -16,6 +19,11 @@ size_t GetPduSize(const CInnerProtocolStack& pdu) {
 }
 
 }  // namespace
+
+size_t GetStreamLimit() {
+    constexpr int64_t kStreamLimit = 256 << 20;
+    return static_cast<size_t>(std::max<int64_t>(GetSettingNumber("stream.limit", kStreamLimit), 0));
+}
 
 CStreamQueue::Pushed CStreamQueue::Push(const CPduRef& pdu) {
     const size_t nSize = GetPduSize(*pdu);
@@ -32,8 +40,8 @@ CStreamQueue::Pushed CStreamQueue::Push(const CPduRef& pdu) {
 
 bool CStreamQueue::Claim(bool bPushed) {
     std::lock_guard lock(m_mutex);
+    m_bPushed |= bPushed;  // also while it is held: that Pop then follows the release
     if (m_bHeld || m_bClosed) return false;
-    m_bPushed |= bPushed;
     if (m_bDraining || (m_queue.empty() && !m_bPushed)) return false;
     m_bDraining = true;
     return true;

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "message/f6_results.h"
 #include "message/source_address.h"
 #include "runtime/locked_map.h"
 
@@ -82,10 +83,17 @@ struct ErrorRow {
 };
 
 constexpr ErrorRow kErrors[] = {
-    {"NoResource", -9999},     {"invaliddata", -9998},          {"disConn", -9997},
-    {"errPwd", -9996},         {"nonDecoder", -9995},           {"ipExist", -9994},
-    {"inOther", -9993},        {"Device is being used", -9992}, {"InvaildDecodedPixels", -9991},
-    {"InvaildScaling", -9990}, {"WndNumsOverLimit", -9989},
+    {"NoResource", kF6NoResource},
+    {"invaliddata", kF6InvalidData},
+    {"disConn", kF6NotConnected},
+    {"errPwd", kF6WrongPassword},
+    {"nonDecoder", kF6NoDecoder},
+    {"ipExist", kF6AddressExists},
+    {"inOther", kF6InOtherWall},
+    {"Device is being used", kF6InUse},
+    {"InvaildDecodedPixels", kF6TooManyPixels},
+    {"InvaildScaling", kF6WrongScaling},
+    {"WndNumsOverLimit", kF6TooManyWindows},
 };
 
 std::string ErrorWord(CJsonView root) {
@@ -136,7 +144,9 @@ PduRef CInterPdu::createF6PDU(std::span<const uint8_t> data, size_t nTextLength,
         pdu->m_nF6Id = static_cast<uint32_t>(std::strtoll(pdu->GetSerial().c_str(), nullptr, 10));
         json["id"] = pdu->m_nF6Id;
     }
-    pdu->m_json = std::move(json);
+    // A stream's data waits in a queue that counts only the tails, and all of its text has been read.
+    const bool bStream = pdu->m_nInnerId == kInterF6PlaybackData || pdu->m_nInnerId == kInterF6RealVideo;
+    if (!bFromDevice || !bStream) pdu->m_json = std::move(json);
     pdu->SetTailData(data.subspan(nTextLength, nTailLength));
     return pdu;
 }

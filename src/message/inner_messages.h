@@ -58,7 +58,6 @@ class CInterPdu : public CoreFrame::CInnerProtocolStack {
     void SetTailData(std::span<const uint8_t> data);
     std::span<const uint8_t> GetTailData() const;  // empty without a tail
 
-    CJsonView GetJson() const { return m_json.View(); }
     void SetSession(uint32_t nSessionId) { m_json["session"] = nSessionId; }  // the login's, before a call is sent
     std::string GetJsonText() const { return m_json.ToText(); }
 
@@ -135,6 +134,7 @@ struct CDeviceEvent {
     uint32_t nRegistrationValue = 0;  // from its registration
     int32_t nLoginId = 0;             // 0 for a device known only to a listening server
     bool bMayReconnect = false;       // false for a session that the device opened
+    uint32_t nLosses = 0;             // of the login, up to this event: events may overtake each other
 };
 
 class CInterDeviceDiscon : public CInterNotifyPdu {

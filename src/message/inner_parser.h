@@ -16,6 +16,8 @@ class IPduReceiver {
   public:
     virtual ~IPduReceiver() = default;
     virtual void OnRecvPdu(CoreFrame::CPduRef pdu) = 0;
+    // False while the peer may be anybody: its texts aren't worth the memory that reading them takes.
+    virtual bool IsPeerKnown() { return true; }
 };
 
 // One parser serves all connections at once and keeps nothing between two calls.

@@ -214,8 +214,13 @@ class CInfoRefreshAck final : public CDvripReply<CInfoRefreshAck, 0x31> {
 // A serial port of the device. Data to send is the extension.
 class CDevSerial final : public CDvripRequest<CDevSerial, 0x20, class CDevSerialAck> {
   public:
-    uint8_t m_nPort = 0;                // counts from 1, but from 0 for the operations 2 and 3
-    uint8_t m_nOperation = 0;           // 1 open, 2 data, 3 start or stop, 5 read the settings
+    static constexpr uint8_t kSetUp = 1;
+    static constexpr uint8_t kData = 2;
+    static constexpr uint8_t kSwitch = 3;  // makes the port transparent, or ends that
+    static constexpr uint8_t kQuery = 5;
+
+    uint8_t m_nPort = 0;  // counts from 1, but from 0 for kData and kSwitch
+    uint8_t m_nOperation = 0;
     std::array<uint8_t, 4> m_params{};  // of the line
     uint8_t m_nEnable = 0;
 
@@ -246,11 +251,15 @@ class CDevSerialAck final : public CDvripReply<CDevSerialAck, 0x20> {
 // A tunnel to something behind the device. Data is the extension.
 class CTunnelFields {
   public:
-    uint8_t m_nOperation = 0;  // 1 open, 2 data, 3 close; in a reply 0 success, 2 data
-    uint32_t m_nTunnelId = 0;  // the serial number of the request that opened it
+    static constexpr uint8_t kOpen = 1;
+    static constexpr uint8_t kData = 2;
+    static constexpr uint8_t kClose = 3;
+
+    uint8_t m_nOperation = 0;  // in a reply 0 for success, or kData
+    uint32_t m_nTunnelId = 0;  // each request's own serial number, which its answer repeats
     uint8_t m_nKind = 0;
     uint8_t m_nByte17 = 0;
-    uint8_t m_nByte20 = 0;
+    uint8_t m_nByte20 = 0;  // the number of the tunnel
 
   protected:
     void TunnelFields(CHeaderTable& header) {
@@ -307,6 +316,7 @@ class CDevUpgrage final : public CDvripRequest<CDevUpgrage, 0xC7, class CDevUpgr
     static constexpr uint8_t kStart = 1;
     static constexpr uint8_t kEnd = 2;
     static constexpr uint8_t kData = 3;
+    static constexpr uint32_t kBlockSize = 4096;
 
     uint8_t m_nStep = 0;
     std::string m_strStep;       // "start" or "End"
@@ -339,6 +349,10 @@ class CDevUpgrageAck final : public CDvripReply<CDevUpgrageAck, 0xBA> {
     uint8_t m_nState = 0;   // 2 for progress
     uint8_t m_nByte25 = 0;
     uint8_t m_nPosition = 0;
+
+    bool IsAccepted() const { return m_strText.starts_with("start"); }
+    bool IsDone() const { return m_strText.starts_with("right"); }
+    bool HasFailed() const { return m_strText.starts_with("error"); }
 
   private:
     void Fields(CHeaderTable& header) override {

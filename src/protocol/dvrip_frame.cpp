@@ -85,11 +85,11 @@ CDvripBase::CDvripBase(EFrameKind eKind, uint8_t nCommand, std::string_view strT
     WriteBytes(0, {reinterpret_cast<const uint8_t*>(strText.data()), strText.size()}, kFrameBody);
 }
 
-size_t CDvripBase::Parse(std::span<const uint8_t> data) {
+size_t CDvripBase::Parse(std::span<const uint8_t> data, bool bReadText) {
     *this = CDvripBase();
     const uint32_t nExtLength = CByteReader(data).U32At(kLengthOffset);
     if (!Cut(data, nExtLength)) return data.size();
-    if (GetCommand() == kJsonF5) {
+    if (GetCommand() == kJsonF5 && bReadText) {
         ParseF5();
     } else {
         m_nKind = DvripCommandDirection(GetCommand());

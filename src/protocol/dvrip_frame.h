@@ -29,8 +29,8 @@ class CDvripBase : public CFrame {
     // when it isn't whole yet.
     //
     // Whether an F5 message is a request stands in its text. An F5 reply that carries none has the sub id -2, or -3
-    // when the device doesn't know the request.
-    size_t Parse(std::span<const uint8_t> data);
+    // when the device doesn't know the request. One whose text isn't read is a reply.
+    size_t Parse(std::span<const uint8_t> data, bool bReadText = true);
 
     // The extension grows as needed, unless the frame was made without any.
     bool WriteBytes(size_t nOffset, std::span<const uint8_t> source, EFramePart ePart);

@@ -26,7 +26,7 @@ int32_t CKodvripParser::Parse(const uint8_t* pData, int32_t nLength, IPduReceive
     auto rest = AsBytes(pData, nLength);
     while (!rest.empty()) {
         CDvripBase frame;
-        const size_t nRest = frame.Parse(rest);
+        const size_t nRest = frame.Parse(rest, rest.front() == CDvripBase::kJsonF5 && receiver.IsPeerKnown());
         if (nRest == rest.size()) break;
         rest = rest.last(nRest);
         if (auto pdu = CDvripPDU::CreateFromFrame(std::move(frame))) {

@@ -26,7 +26,7 @@ class CAutoBuffer : public AX_OS::IReferable {
     int32_t GetLength() const { return m_nLength; }
     std::span<const uint8_t> GetBytes() const { return {GetData(), static_cast<size_t>(m_nLength)}; }
 
-    uint32_t m_nTag = 0;  // for the holder: the send id of a queued send
+    uint32_t m_nTag = 0;  // free for the holder
 
   private:
     CAutoBuffer() = default;

@@ -34,7 +34,6 @@ class CByteReader {
     double F64() { return Bits<double>(U64()); }
     uint16_t U16BE() { return __builtin_bswap16(U16()); }
     uint32_t U32BE() { return __builtin_bswap32(U32()); }
-    uint64_t U64BE() { return __builtin_bswap64(U64()); }
 
     // The next n bytes in place; none, and failed, when fewer are left.
     std::span<const uint8_t> Bytes(size_t n) {

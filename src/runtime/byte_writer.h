@@ -56,8 +56,6 @@ class CByteWriter {
     void U16(uint16_t value) { Append(&value, sizeof(value)); }
     void U32(uint32_t value) { Append(&value, sizeof(value)); }
     void U64(uint64_t value) { Append(&value, sizeof(value)); }
-    void F32(float value) { Append(&value, sizeof(value)); }
-    void F64(double value) { Append(&value, sizeof(value)); }
     void U16BE(uint16_t value) { U16(__builtin_bswap16(value)); }
     void U32BE(uint32_t value) { U32(__builtin_bswap32(value)); }
     void U64BE(uint64_t value) { U64(__builtin_bswap64(value)); }

@@ -1,4 +1,4 @@
-// A map that threads share. Values are copied out; nothing of the caller's runs under the lock but Update.
+// A map that threads share. Values are copied out.
 #pragma once
 
 #include <map>
@@ -20,11 +20,6 @@ class CLockedMap {
             it->second = std::move(value);
         }
     }
-    // False, changing nothing, when the key has a value.
-    bool Insert(const Key& key, Value value) {
-        std::lock_guard lock(m_mutex);
-        return m_map.try_emplace(key, std::move(value)).second;
-    }
     std::optional<Value> Find(const Key& key) const {
         std::lock_guard lock(m_mutex);
         const auto it = m_map.find(key);
@@ -34,15 +29,6 @@ class CLockedMap {
         std::lock_guard lock(m_mutex);
         auto node = m_map.extract(key);
         return node.empty() ? std::nullopt : std::optional<Value>(std::move(node.mapped()));
-    }
-    // Calls update(value) under the lock; false when there is none.
-    template <class Function>
-    bool Update(const Key& key, Function update) {
-        std::lock_guard lock(m_mutex);
-        const auto it = m_map.find(key);
-        if (it == m_map.end()) return false;
-        update(it->second);
-        return true;
     }
     std::map<Key, Value> TakeAll() {
         std::lock_guard lock(m_mutex);

@@ -64,6 +64,7 @@ class ISDKTPListener {
     virtual ~ISDKTPListener() = default;
     // The client id is what the listener calls the connection.
     virtual void OnNetPacket(CoreFrame::CPduRef pdu, ISDKConnection* pConnection, uint32_t nClientId) = 0;
+    virtual bool IsPeerKnown() const { return true; }  // see IPduReceiver
 };
 
 // --- Below the messages: bytes and events of a socket

@@ -19,12 +19,25 @@ uint32_t CPduDelivery::GetClientId() const {
     return m_nClientId;
 }
 
-void CPduDelivery::OnRecvPdu(CoreFrame::CPduRef pdu) {
+template <class Call>
+void CPduDelivery::CallListener(Call call) {
     std::unique_lock lock(m_mutex);
     ISDKTPListener* const pListener = m_pListener;
     const auto held = AX_OS::CRefPtr<>::IfHeld(m_pCounted);
     if (!pListener || (m_pCounted && !held)) return;
     const uint32_t nClientId = m_nClientId;
     lock.unlock();
-    pListener->OnNetPacket(std::move(pdu), m_pConnection, nClientId);
+    call(*pListener, nClientId);
+}
+
+void CPduDelivery::OnRecvPdu(CoreFrame::CPduRef pdu) {
+    CallListener([&](ISDKTPListener& listener, uint32_t nClientId) {
+        listener.OnNetPacket(std::move(pdu), m_pConnection, nClientId);
+    });
+}
+
+bool CPduDelivery::IsPeerKnown() {
+    bool bKnown = false;
+    CallListener([&](const ISDKTPListener& listener, uint32_t) { bKnown = listener.IsPeerKnown(); });
+    return bKnown;
 }

@@ -18,8 +18,12 @@ class CPduDelivery : public CCommHelper {
 
     int32_t OnData(std::span<const uint8_t> data) { return OnRecvData(m_nParserId, data); }
     void OnRecvPdu(CoreFrame::CPduRef pdu) override;
+    bool IsPeerKnown() override;
 
   private:
+    template <class Call>
+    void CallListener(Call call);
+
     ISDKConnection* const m_pConnection;
     const int32_t m_nParserId;
 

@@ -46,6 +46,13 @@ int32_t CSDKUdpClient::onData(uint32_t, int32_t, std::span<const uint8_t> data, 
     return 0;
 }
 
+// Each datagram stands alone: what one sender leaves unfinished mustn't swallow the answer of the next.
+int32_t CSDKBroadcast::onData(uint32_t, int32_t, std::span<const uint8_t> data, const CNetAddress&) {
+    m_delivery.OnData(data);
+    m_delivery.Reset();
+    return 0;
+}
+
 void ScramblePnp(std::span<uint8_t> data) {
     const std::string strKey = GetSetting("pnp.key", "QVNET_PLUG_AND_PLAY_01");
     for (size_t i = 0; i < data.size() && !strKey.empty(); ++i)

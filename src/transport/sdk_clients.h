@@ -90,6 +90,10 @@ class CSDKBroadcast : public CPduSocket<TPBroadcast> {
         : CPduSocket(pListener, nClientId, nParserId, 0) {}
 
     void Stop() { Close(); }
+
+  private:
+    int32_t onData(uint32_t nEngineId, int32_t nConnId, std::span<const uint8_t> data,
+                   const CNetAddress& source) override;
 };
 
 // Scrambles a plug-and-play datagram, or undoes it. The devices' key is the setting "pnp.key".

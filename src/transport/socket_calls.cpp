@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cerrno>
 
+#include "platform/host_address.h"
+
 namespace {
 
 sockaddr_in ToSystem(const CNetAddress& address) {
@@ -51,6 +53,22 @@ void PrepareTcpSocket(int nSocket) {
     setsockopt(nSocket, SOL_SOCKET, SO_LINGER, &reset, sizeof(reset));
     // Frames are written whole; a small one must not wait until the one before it is acknowledged.
     SetOption(nSocket, IPPROTO_TCP, TCP_NODELAY, 1);
+}
+
+CSocketHandle MakeMulticastSender(const CNetAddress& group, int nTimeToLive) {
+    CSocketHandle socket = MakeUdpSocket();
+    if (!SetOption(socket.Get(), SOL_SOCKET, SO_REUSEADDR, 1) ||
+        !SetOption(socket.Get(), IPPROTO_IP, IP_MULTICAST_TTL, nTimeToLive) ||
+        !SetOption(socket.Get(), IPPROTO_IP, IP_MULTICAST_LOOP, 0)) {
+        return {};
+    }
+    // A network of cameras often has no gateway, and then no route leads to the group.
+    if (!StartConnect(MakeUdpSocket().Get(), group)) {
+        ip_mreqn first{};
+        first.imr_ifindex = GetFirstHostInterface().nIndex;
+        setsockopt(socket.Get(), IPPROTO_IP, IP_MULTICAST_IF, &first, sizeof(first));
+    }
+    return socket;
 }
 
 bool SetOption(int nSocket, int nLevel, int nOption, int nValue) {

@@ -14,6 +14,8 @@
 
 CSocketHandle MakeTcpSocket();  // closing it resets the connection at once
 CSocketHandle MakeUdpSocket();
+// Sends to a group without hearing itself, and may share its port. None when that can't be set.
+CSocketHandle MakeMulticastSender(const CNetAddress& group, int nTimeToLive);
 void PrepareTcpSocket(int nSocket);  // an accepted one becomes what MakeTcpSocket makes
 
 bool SetOption(int nSocket, int nLevel, int nOption, int nValue);

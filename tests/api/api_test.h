@@ -68,10 +68,11 @@ class CEvents {
         m_events.push_back(std::move(strEvent));
         m_added.notify_all();
     }
-    bool Has(const std::string& strEvent) const {
+    ptrdiff_t CountOf(const std::string& strEvent) const {
         std::lock_guard lock(m_mutex);
-        return Count(strEvent) > 0;
+        return Count(strEvent);
     }
+    bool Has(const std::string& strEvent) const { return CountOf(strEvent) > 0; }
     testing::AssertionResult AwaitEvent(const std::string& strEvent, ptrdiff_t nTimes = 1) {
         std::unique_lock lock(m_mutex);
         if (m_added.wait_for(lock, kPatience, [&] { return Count(strEvent) >= nTimes; })) {

@@ -1,60 +1,15 @@
 // The configuration of a device, block by block: which bytes are read, and which are changed.
 #include <cstring>
-#include <numeric>
 
-#include "api/api_test.h"
+#include "api/config_test.h"
 
 namespace {
-
-// Every byte differs from its neighbours.
-std::string MakePattern(size_t nSize, uint8_t nFirst = 1) {
-    std::string strBlock(nSize, '\0');
-    std::iota(strBlock.begin(), strBlock.end(), static_cast<char>(nFirst));
-    return strBlock;
-}
-
-// The number of bytes that are different, and a failure when there are more of them than the test names.
-testing::AssertionResult DiffersAt(const std::string& strOne, const std::string& strOther,
-                                   const std::vector<size_t>& offsets) {
-    std::vector<size_t> found;
-    for (size_t i = 0; i < std::max(strOne.size(), strOther.size()); ++i)
-        if (i >= strOne.size() || i >= strOther.size() || strOne[i] != strOther[i]) found.push_back(i);
-    if (found == offsets) return testing::AssertionSuccess();
-    return testing::AssertionFailure() << "different are " << testing::PrintToString(found);
-}
-
-class DeviceConfigTest : public ApiTest {
-  protected:
-    explicit DeviceConfigTest(const CDeviceSettings& settings = {}) : m_device(settings) {}
-
-    // Both return 0 or the last error.
-    template <class T>
-    uint32_t Get(uint32_t dwCommand, int32_t lChannel, T* pStructures, size_t nSize) {
-        const auto nBytes = static_cast<uint32_t>(nSize);
-        m_nReturned = 0xFFFF;
-        const int32_t nResult =
-            QVNET_GetDevConfig(m_lLoginID, dwCommand, lChannel, pStructures, nBytes, &m_nReturned, 20000);
-        return nResult == 1 ? 0 : QVNET_GetLastError();
-    }
-    template <class T>
-    uint32_t Set(uint32_t dwCommand, int32_t lChannel, const T* pStructures, size_t nSize) {
-        const auto nBytes = static_cast<uint32_t>(nSize);
-        return QVNET_SetDevConfig(m_lLoginID, dwCommand, lChannel, pStructures, nBytes, 20000) == 1
-                   ? 0
-                   : QVNET_GetLastError();
-    }
-
-    CSimulatedDevice m_device;
-    const int32_t m_lLoginID = LogIn(m_device);
-    uint32_t m_nReturned = 0;
-};
 
 // --- What is checked for every command
 
 TEST_F(DeviceConfigTest, ChecksWhatItIsCalledWith) {
     constexpr uint32_t kParameter = 0x80000007;
     constexpr uint32_t kRefused = 0xFFFFFFFF;
-    constexpr uint32_t kNotYet = 0x8000004F;
     struct Case {
         uint32_t dwCommand;
         int32_t lChannel;
@@ -72,20 +27,16 @@ TEST_F(DeviceConfigTest, ChecksWhatItIsCalledWith) {
              Case{2, -1, 1900, kParameter, kParameter},
              Case{2, -1, 0, kParameter, kParameter},
              Case{4, 4, 100, kParameter, kParameter},  // the device has four channels
-             Case{4, 3, 100, kNotYet, kNotYet},
+             Case{4, 3, 99, kParameter, kParameter},
              Case{4, -2, 100, kParameter, kRefused},
              Case{5, -1, 4 * 1184 - 1, kParameter, kParameter},
              Case{6, -1, 2043, kParameter, kParameter},
-             Case{6, -1, 2045, kParameter, kNotYet},           // the smaller of its structures
              Case{13, 1, 4 * 56 - 1, kParameter, kParameter},  // always for all channels
-             Case{16, 10, 152, kNotYet, kNotYet},              // the numbers of layouts
              Case{16, 11, 152, kParameter, kParameter},
              Case{16, 5, 9999, kParameter, kParameter},
-             Case{22, -1, 92, kParameter, kNotYet},
-             Case{52, 7, 9632, kNotYet, kNotYet},  // eight entries, whatever the channels
+             Case{52, -1, 8 * 9632 - 1, kParameter, kParameter},  // eight entries, whatever the channels
              Case{52, 8, 9632, kRefused, kRefused},
-             Case{71, -1, 2580, kParameter, kNotYet},
-             Case{73, -1, 2773, kNotYet, kParameter},
+             Case{73, -1, 2771, kParameter, kParameter},
          }) {
         std::string strBuffer(call.dwSize, 'x');
         EXPECT_EQ(Get(call.dwCommand, call.lChannel, strBuffer.data(), call.dwSize), call.nGet) << call.dwCommand;
@@ -153,8 +104,8 @@ TEST_F(RecordConfigTest, ChangesOneChannel) {
     config.stSchedule.stSect[6][5].iEndSec = 59;
     ASSERT_EQ(Set(QVNET_CONFIG_RECORD, 1, &config, sizeof(config)), 0U);
 
-    EXPECT_TRUE(DiffersAt(m_device.GetConfig(123), strBefore, {17, 18, 19, 20, 21, 22, 23}));
-    EXPECT_EQ(m_device.GetConfig(123).substr(16, 8), std::string("\x11\0\0\0\0\0\0\0", 8));
+    EXPECT_TRUE(DiffersAt(m_device.GetConfig(123), strBefore, {20, 21, 22, 23}));
+    EXPECT_EQ(m_device.GetConfig(123).substr(16, 8), std::string("\x11\x12\x13\x14\0\0\0\0", 8));
     for (uint32_t i = 0; i < kChannels; ++i) {
         std::string strSheet = MakePattern(1180, static_cast<uint8_t>(i * 50)).replace(0, 4, NumberOf(i));
         if (i == 1) strSheet.replace(1176, 4, std::string("\x3B\0\0\0", 4));
@@ -326,6 +277,70 @@ TEST_F(NetworkConfigTest, KeepsWhatHasNotChanged) {
     const std::string strList = kInterfaces;
     const size_t nMac = strList.find("254::::also") + 5;
     EXPECT_EQ(m_device.GetConfig(39, 0), std::string(strList).insert(nMac, "00:00:00:00:00:07") + "::Auto::100Mbps");
+}
+
+TEST_F(NetworkConfigTest, KeepsWhatTheGetHasMissed) {
+    ChangeConfig([](QVNET_NET_CFG&) {});
+    const auto getBlocks = [this] {
+        return std::array{m_device.GetConfig(13), m_device.GetConfig(14), m_device.GetConfig(35),
+                          m_device.GetConfig(39, 0), m_device.GetConfig(2)};
+    };
+    m_device.SetConfig(39, "eth0,0,1::eth1,1,0::wlan0,2,0&&eth1", 1);
+    const auto before = getBlocks();
+    for (const int nType : {13, 14, 39})
+        m_device.Disturb({0xA3, nType}, {.refusal = 1});
+    QVNET_NET_CFG config;
+    ASSERT_EQ(Get(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+    ASSERT_STREQ(config.stInterface[1].szIP, "");
+    m_device.StopDisturbing();
+    ASSERT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+    EXPECT_EQ(getBlocks(), before);
+
+    // What the application fills in is written, and what it has seen it can empty.
+    SafeStrCopy(config.stHostF.szName, "New");
+    ASSERT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+    EXPECT_EQ(m_device.GetConfig(13), HostText(false, "New&&Extra&&&&eth1"));
+    ChangeConfig([](QVNET_NET_CFG& read) { read.stHostF = {}; });
+    EXPECT_EQ(m_device.GetConfig(13), HostText(true, "&&&&&&eth0"));
+}
+
+TEST_F(NetworkConfigTest, TakesASetBackAfterAGetThatHasMissedSomething) {
+    ChangeConfig([](QVNET_NET_CFG&) {});
+    const auto getBlocks = [this] {
+        return std::array{m_device.GetConfig(13), m_device.GetConfig(14), m_device.GetConfig(39, 0),
+                          m_device.GetConfig(2)};
+    };
+    m_device.SetConfig(13, HostText(true, "&&Extra&&&&eth0"));
+    m_device.SetConfig(14, HostText(true, "&&extra&&&&0"));
+    const auto before = getBlocks();
+    for (const int nType : {13, 14, 35})
+        m_device.Disturb({0xA3, nType}, {.refusal = 1});
+    QVNET_NET_CFG read;
+    ASSERT_EQ(Get(QVNET_CONFIG_NETWORK, -1, &read, sizeof(read)), 0U);
+    m_device.StopDisturbing();
+
+    QVNET_NET_CFG changed = read;
+    SafeStrCopy(changed.stInterface[0].szIP, "10.9.8.7");
+    SafeStrCopy(changed.stHostF.szName, "New");
+    changed.stHostF.byEnable = changed.stHostG.byEnable = 1;
+    changed.stHostG.wPort = 9;
+    ASSERT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &changed, sizeof(changed)), 0U);
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_NE(getBlocks()[i], before[i]) << i;
+    ASSERT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &read, sizeof(read)), 0U);
+    EXPECT_EQ(getBlocks(), before);
+}
+
+TEST_F(NetworkConfigTest, KeepsTheFieldsBehindOneThatIsTooLong) {
+    const std::string strHostF = HostText(false, std::string(64, 'n') + "&&extra&&&&eth1");
+    const std::string strHostG = HostText(false, "text&&extra&&a.long.host.name&&8014");
+    m_device.SetConfig(13, strHostF);
+    m_device.SetConfig(14, strHostG);
+    ChangeConfig([](QVNET_NET_CFG&) {});
+    EXPECT_EQ(m_device.GetConfig(13), strHostF);
+    EXPECT_EQ(m_device.GetConfig(14), strHostG);
+    ChangeConfig([](QVNET_NET_CFG& config) { config.stHostG.wPort = 9; });
+    EXPECT_EQ(m_device.GetConfig(14), HostText(false, "text&&extra&&a.long.host.name&&9"));
 }
 
 TEST_F(NetworkConfigTest, ChangesEachBlock) {

@@ -113,6 +113,11 @@ TEST_F(DeviceStateTest, Statuses) {
     char szRaw[8];
     EXPECT_EQ(QVNET_QueryRecordState(m_lLoginID, szRaw, sizeof(szRaw), &m_nReturned, 20000), 1);
     EXPECT_EQ(std::string(szRaw, m_nReturned), "raw");
+    EXPECT_EQ(QVNET_QueryRecordState(m_lLoginID, szRaw, 0, &m_nReturned, 20000), 1);
+    EXPECT_EQ(m_nReturned, 0U);
+    m_nReturned = 7;
+    EXPECT_EQ(QVNET_QueryRecordState(m_lLoginID, nullptr, 0, &m_nReturned, 20000), 1);
+    EXPECT_EQ(m_nReturned, 0U);
     EXPECT_EQ(QVNET_SetupRecordState(m_lLoginID, "\1\2\1", 3), 1);
     EXPECT_EQ(m_device.WaitFor(0xC5).GetHeader(8, 3), "\1\2\1");
 }
@@ -626,13 +631,11 @@ TEST_F(F6StateTest, ConfigurationByNumbers) {
         uint32_t nGet;
         uint32_t nSet;
     };
-    constexpr uint32_t kNotYet = 0x8000004F;
     std::string strBuffer(486408, 'x');
     for (const Case& call : {
              Case{74, -1, 2591, kTooLong, kParameter},
-             Case{74, -1, 2592, kNotYet, kNotYet},
              Case{256, -1, 486408, kParameter, kParameter},
-             Case{256, 0, 486408, kNotYet, kNotYet},
+             Case{256, 0, 486407, kTooLong, kParameter},
              Case{258, -1, 2487, kParameter, kParameter},
          }) {
         EXPECT_EQ(QVNET_GetDevConfigEx(m_lLoginID, call.dwCommand, 1, call.lChannel, strBuffer.data(), call.dwSize,

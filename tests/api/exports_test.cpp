@@ -3,16 +3,16 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
+#include <map>
 #include <set>
 #include <sstream>
 #include <string>
 
 namespace {
-
-// The servers whose functions are all there. One more goes in here when its last function arrives.
-const std::set<std::string> kComplete = {"stub", "speech"};
 
 std::string ReadFile(const char* szPath) {
     std::stringstream content;
@@ -46,21 +46,42 @@ std::set<std::string> ReadSymbols(const std::string& strFile) {
     return names;
 }
 
+// The number of arguments of each function that a public header declares.
+std::map<std::string, size_t> ReadDeclarations() {
+    std::map<std::string, size_t> functions;
+    for (const auto& header : std::filesystem::directory_iterator(QVNET_HEADERS)) {
+        const std::string strText = ReadFile(header.path().c_str());
+        for (size_t nAt = 0; (nAt = strText.find("\nQVNET_API ", nAt)) != std::string::npos; ++nAt) {
+            const size_t nOpen = strText.find('(', nAt);
+            const size_t nName = strText.find_last_of(" *", nOpen) + 1;
+            const std::string strArguments = strText.substr(nOpen + 1, strText.find(')', nOpen) - nOpen - 1);
+            functions[strText.substr(nName, nOpen - nName)] =
+                strArguments == "void" ? 0 : std::ranges::count(strArguments, ',') + 1;
+        }
+    }
+    return functions;
+}
+
 TEST(Exports, AreThoseOfTheList) {
-    const std::set<std::string> exported = ReadSymbols(ReadFile(QVNET_LIBRARY));
-    std::set<std::string> listed, missing;
+    std::set<std::string> exported = ReadSymbols(ReadFile(QVNET_LIBRARY));
+    std::map<std::string, size_t> declared = ReadDeclarations();
     std::istringstream list(ReadFile(QVNET_EXPORTS));
+    size_t nListed = 0;
     for (std::string strLine; std::getline(list, strLine);) {
+        if (strLine.starts_with('#')) continue;
         std::istringstream fields(strLine);
         std::string strName, strServer;
-        fields >> strName >> strServer;
-        listed.insert(strName);
-        if (kComplete.count(strServer) != 0 && exported.count(strName) == 0) missing.insert(strName);
+        size_t nArguments = 0;
+        fields >> strName >> strServer >> nArguments;
+        ++nListed;
+        EXPECT_EQ(exported.erase(strName), 1U) << strName << " isn't exported";
+        const auto declaration = declared.extract(strName);
+        EXPECT_TRUE(declaration && declaration.mapped() == nArguments)
+            << strName << " isn't declared with " << nArguments;
     }
-    EXPECT_GT(listed.size(), 551U);
-    EXPECT_THAT(missing, testing::IsEmpty());
-    for (const std::string& strName : exported)
-        EXPECT_EQ(listed.count(strName), 1U) << strName << " is exported, but not on the list";
+    EXPECT_EQ(nListed, 551U + 3U);
+    EXPECT_THAT(exported, testing::IsEmpty()) << "are exported, but not on the list";
+    EXPECT_THAT(declared, testing::IsEmpty()) << "are declared, but not on the list";
 }
 
 }  // namespace

@@ -42,8 +42,8 @@ TEST(LifeCycle, NeedsNoInitForSettings) {
     EXPECT_EQ(QVNET_GetSDKVersion(), 0x3000703U);
     EXPECT_EQ(QVNET_SDKSwitch(nullptr), 0);
     EXPECT_EQ(QVNET_GetLastError(), 0x80000007U);
-    EXPECT_EQ(QVNET_QueryConfig(1, 2, nullptr, 4, nullptr, 6), 0);
-    EXPECT_EQ(QVNET_GetIPByDDNSID(nullptr), 0);
+    EXPECT_EQ(QVNET_QueryConfig(1, nullptr, nullptr, nullptr, nullptr, nullptr), 0);
+    EXPECT_EQ(QVNET_GetIPByDDNSID(nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr), 0);
     EXPECT_EQ(QVNET_GetLastError(), 0x80000007U);
     std::thread([] { EXPECT_EQ(QVNET_GetLastError(), 0U); }).join();
 

@@ -3,6 +3,8 @@
 #include <functional>
 
 #include "api/api_test.h"
+#include "framework/sdk_data_center.h"
+#include "message/inner_messages.h"
 
 namespace {
 
@@ -89,6 +91,24 @@ TEST_F(SessionTest, ALostLoginComesBack) {
         EXPECT_EQ(AskValue(lLoginID, 0), "back");
     }
     EXPECT_THAT(device.GetFaults(), testing::IsEmpty());
+}
+
+// An order to reconnect may be late, and find the connection lost again.
+TEST_F(SessionTest, ALoginThatIsBackTooEarlyIsStillRestored) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    Intervals().nOfflineHoldMs = 1000;
+    CSimulatedDevice device;
+    const int32_t lLoginID = LogIn(device);
+    device.ForgetRequests();
+    device.DropLinks();
+    const auto connection =
+        CSDKDataCenter::GetInstance().FindCommMdl(CSDKDataCenter::GetInstance().GetDeviceCommTag(lLoginID));
+    EXPECT_TRUE(Await([&] {
+        connection->DealPdu(new CInterDeviceReConnect);
+        return device.CountRequests(0xD2) > 0;
+    }));
+    EXPECT_TRUE(m_events.AwaitEvent(Event("lost", lLoginID)));
+    EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID)));
 }
 
 // --- Calls from inside callbacks

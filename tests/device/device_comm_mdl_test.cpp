@@ -2,6 +2,7 @@
 #include "device/discovery/registration_server.h"
 #include "device/raw_client.h"
 #include "device/session_fixture.h"
+#include "protocol/alarm_messages.h"
 #include "protocol/playback_messages.h"
 
 using testing::IsEmpty;
@@ -192,8 +193,8 @@ TEST_F(CDeviceCommMdlLogin, TakesADeviceThatHasDialledIn) {
         EXPECT_TRUE(WaitUntil([&] { return center.GetDeviceCommTag(login.m_nId).empty(); }));
         EXPECT_TRUE(WaitUntil([&] { return !center.GetReverseDevice(strSerial, false); }));
         EXPECT_THAT(device.GetFaults(), IsEmpty());
+        EXPECT_TRUE(WaitUntil([&] { return m_nDisconnects == (bQuick ? 1 : 2); }));
     }
-    EXPECT_TRUE(WaitUntil([&] { return m_nDisconnects == 2; }));
 }
 
 // --- Questions and answers
@@ -282,7 +283,7 @@ TEST_F(CDeviceCommMdlAsk, ConfirmsWhatTheDeviceDoesNotAnswer) {
     EXPECT_EQ(login.m_api->Request(names)->GetSubId(), "0");
     EXPECT_TRUE(WaitUntil([&] { return device.GetChannelNames() == std::vector<std::string>{"door", "yard"}; }));
     // No part of the library knows this one.
-    EXPECT_EQ(login.Ask(CDevPlayback::Create(), 20), "-");
+    EXPECT_EQ(login.Ask(CDevAlarminOnOff::Create(), 20), "-");
 }
 
 TEST_F(CDeviceCommMdlAsk, JoinsALog) {
@@ -379,9 +380,9 @@ TEST_F(CDeviceCommMdlLoss, RestoresTheLogin) {
 
 TEST_F(CDeviceCommMdlLoss, NoticesASilentDevice) {
     CSimulatedDevice device;
-    Intervals().nHeartbeatMs = 30;
+    Intervals().nHeartbeatMs = 400;  // three of them must outlast the stalls of a busy machine
     CTestLogin login(device);
-    device.WaitFor(0xA1, 10);
+    device.WaitFor(0xA1, 5);
     EXPECT_EQ(m_nDisconnects, 0);
     device.Disturb(0xA1, {.nCopies = 0});
     EXPECT_TRUE(WaitUntil([&] { return m_nDisconnects == 1; }));

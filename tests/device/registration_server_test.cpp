@@ -39,11 +39,12 @@ class ListeningServer : public SessionFixture {
         std::lock_guard lock(m_logMutex);
         return m_events;
     }
+    bool HasLog(const std::string& strText) {
+        std::lock_guard lock(m_logMutex);
+        return m_strLog.find(strText) != std::string::npos;
+    }
     bool WaitForLog(const std::string& strText) {
-        return WaitUntil([&] {
-            std::lock_guard lock(m_logMutex);
-            return m_strLog.find(strText) != std::string::npos;
-        });
+        return WaitUntil([&] { return HasLog(strText); });
     }
     static CDeviceFrame MakeRegistration(const std::string& strSerial, size_t nSize = 192) {
         std::string strRecord(192, '\0');
@@ -98,11 +99,57 @@ TEST_F(ListeningServer, KeepsUnregisteredConnectionsOpen) {
     second.Send(MakeRegistration("SERIAL"));
     EXPECT_TRUE(WaitForLog("queue size = 1."));
     second.Send(MakeRegistration("SERIAL"));
-    EXPECT_TRUE(WaitForLog("queue size = 2."));
     second.Send(CDeviceFrame(0xB1));
     EXPECT_TRUE(second.IsAtEnd());
+    EXPECT_FALSE(HasLog("queue size = 2."));  // a connection counts once
     EXPECT_TRUE(WaitUntil([&] { return !GetEvents().empty(); }));
     EXPECT_THAT(GetEvents(), ElementsAre("1 SERIAL 10.0.0.9 8 8080"));
+}
+
+TEST_F(ListeningServer, ReadsNothingOfADeviceBeforeItsLogin) {
+    {
+        CRawClient device(m_server->GetLocalPort());
+        device.Send(MakeRegistration("SERIAL"));
+        EXPECT_EQ(device.Receive().GetCommand(), 0xA1);
+        device.Send(CDeviceFrame(0xF6, "no JSON").Set32(16, 7));
+    }
+    EXPECT_TRUE(WaitUntil([&] { return GetEvents().size() == 2; }));
+    EXPECT_FALSE(HasLog("createF6PDU"));
+}
+
+TEST_F(ListeningServer, KeepsNoMoreWaitingLinksThanADeviceCanUse) {
+    CRawClient device(m_server->GetLocalPort());
+    device.Send(MakeRegistration("SERIAL"));  // with 8 channels
+    EXPECT_EQ(device.Receive().GetCommand(), 0xA1);
+    std::vector<std::unique_ptr<CRawClient>> links;
+    for (int i = 0; i < 11; ++i) {
+        links.push_back(std::make_unique<CRawClient>(m_server->GetLocalPort()));
+        for (int n = 0; n < 3; ++n)
+            links.back()->Send(MakeRegistration("SERIAL").Set8(9, 2));
+        const std::string strMark = "MARK" + std::to_string(i) + ".";
+        links.back()->Send(MakeRegistration(strMark).Set8(9, 2));
+        EXPECT_TRUE(WaitForLog("can't find device, serial = " + strMark));
+    }
+    // Those that wait end with their device. The last one is still free to be another.
+    CSDKDataCenter::GetInstance().DelReverseDevice("SERIAL");
+    for (int i = 0; i < 10; ++i)
+        EXPECT_TRUE(links[i]->IsAtEnd()) << i;
+    links.back()->Send(MakeRegistration("OTHER"));
+    EXPECT_EQ(links.back()->Receive().GetCommand(), 0xA1);
+}
+
+TEST_F(ListeningServer, ForgetsADeviceWhoseModuleDoesNotStart) {
+    struct CFailing : CoreFrame::CCommMdl, IReverseDevice {
+        void Stop() override {}
+        bool Start() override { return false; }
+        void SetReverseClient(int32_t, const CRegistration&, const AX_OS::CRefPtr<CSDKTcpClient>&, uint8_t,
+                              uint16_t) override {}
+    };
+    SetModuleFactory(kDeviceModule, [](int32_t, int32_t) { return CoreFrame::CCommMdlRef(new CFailing); });
+    CRawClient device(m_server->GetLocalPort());
+    device.Send(MakeRegistration("SERIAL"));
+    EXPECT_TRUE(device.IsAtEnd());
+    EXPECT_FALSE(CSDKDataCenter::GetInstance().GetReverseDevice("SERIAL", false));
 }
 
 TEST_F(ListeningServer, GivesASerialToOneDeviceOnly) {

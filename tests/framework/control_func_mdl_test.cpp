@@ -4,6 +4,7 @@
 #include "message/inner_messages.h"
 #include "protocol/control_messages.h"
 #include "runtime/callback_slots.h"
+#include "runtime/callback_threads.h"
 #include "test_modules.h"
 
 namespace {
@@ -92,6 +93,37 @@ TEST_F(Control, RequestThatFindsNoDeviceIsAnsweredAtOnce) {
     }
 }
 
+TEST_F(Control, LoginFailsAtOnceWhenItsConnectionDoesNotStart) {
+    struct CFailing : CTestModule<> {
+        bool Start() override { return false; }
+    };
+    const CRefPtr<CFailing> module(new CFailing);
+    SetModuleFactory(kDeviceModule, [module](int32_t, int32_t) { return CCommMdlRef(module); });
+    const CRefPtr<CTestApiMdl> api(new CTestApiMdl(m_center.NewLoginID()));
+    m_center.RegisterCommMdl(api);
+    const auto request = CDvripLogin::Create();
+    request->SetTimeout(30000);
+    const auto answer = api->SendPduSync(request);
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(answer->GetSubId(), "-2");
+    EXPECT_TRUE(module->m_bStopped);
+    EXPECT_FALSE(m_center.FindCommMdl(module->GetName()));
+}
+
+TEST_F(Control, LogoutCancelsTheReportOfALoginThatHasEnded) {
+    std::atomic<bool> bGoOn{false};
+    CCallbackThreads::Connections().Post(1, [&] { WaitUntil([&] { return bGoOn.load(); }); });
+    const Login login = MakeLogin();
+    const Login last = MakeLogin();
+    Post<CInterDeviceDiscon>(login);
+    EXPECT_TRUE(WaitUntil([&] { return !IsLoggedIn(login); }));
+    EXPECT_FALSE(m_center.DelLogin(login.nId));
+    bGoOn = true;
+    Post<CInterDeviceDiscon>(last);
+    EXPECT_TRUE(WaitUntil([&] { return m_nDisconnects >= last.nId; }));
+    EXPECT_EQ(m_nDisconnects, last.nId);
+}
+
 TEST_F(Control, LostSessionEndsWhenNobodyWantsItBack) {
     const Login login = MakeLogin();
     login.record->m_bFinished = false;
@@ -116,7 +148,7 @@ TEST_F(Control, LostSessionIsRestored) {
     const Login login = MakeLogin();
     const int32_t nView = m_center.AllocHandle(kLiveViewModule);
     const auto view = m_center.GetHandleCommMdl(kLiveViewModule, nView, login.nId).Cast<LiveView>();
-    const int32_t nQuery = m_center.AllocDataHandle({login.nId, 0, 0});
+    const int32_t nQuery = m_center.AllocDataHandle(login.nId, 7);
 
     Post<CInterDeviceConnect>(login);  // of a first login: means nothing
     Post<CInterDeviceDiscon>(login);
@@ -129,7 +161,7 @@ TEST_F(Control, LostSessionIsRestored) {
     EXPECT_TRUE(WaitUntil([&] { return m_nReconnects == login.nId; }));
     EXPECT_EQ(view->m_nStarts, 1);
     EXPECT_EQ(login.api->m_alarmRequest, (std::array<uint8_t, 16>{2, 0, 0, 0xAB, 0xCD}));
-    EXPECT_EQ(m_center.GetDataHandle(nQuery)[0], 0);
+    EXPECT_FALSE(m_center.GetDataHandle(nQuery).has_value());
     EXPECT_TRUE(IsLoggedIn(login));
 
     // A device that dials in itself is not called back.

@@ -81,19 +81,19 @@ TEST_F(DataCenter, LogoutEndsEverythingOfALogin) {
     const Login login = MakeLogin();
     const int32_t nView = m_center.AllocHandle(kLiveViewModule);
     const auto view = m_center.GetHandleCommMdl(kLiveViewModule, nView, login.nId);
-    const int32_t nQuery = m_center.AllocDataHandle({login.nId, 7, 8});
-    EXPECT_EQ(m_center.GetDataHandle(nQuery), (CSDKDataCenter::DataWords{login.nId, 7, 8}));
+    const int32_t nQuery = m_center.AllocDataHandle(login.nId, 7);
+    EXPECT_EQ(std::any_cast<int>(m_center.GetDataHandle(nQuery)), 7);
     EXPECT_EQ(m_center.GetLoginIDByDeviceCommTag(login.device->GetName()), login.nId);
     EXPECT_EQ(m_center.GetApiCommMdl(login.nId), login.api);
 
     EXPECT_TRUE(m_center.DelLogin(login.nId));
     EXPECT_TRUE(login.api->m_bStopped && login.device->m_bStopped && IsStopped(view));
     EXPECT_FALSE(m_center.GetHandleCommMdl(kLiveViewModule, nView, login.nId));
-    EXPECT_EQ(m_center.GetDataHandle(nQuery), CSDKDataCenter::DataWords{});
+    EXPECT_FALSE(m_center.GetDataHandle(nQuery).has_value());
     EXPECT_EQ(m_center.GetLoginIDByDeviceCommTag(login.device->GetName()), -1);
     EXPECT_FALSE(CSDKDataCenterEx::GetInstance().GetDeviceInfo(login.nId));
     EXPECT_FALSE(m_center.SetDeviceCommTag(login.nId, "late"));
-    EXPECT_EQ(m_center.AllocDataHandle({login.nId, 0, 0}), 0);
+    EXPECT_EQ(m_center.AllocDataHandle(login.nId, 7), 0);
 }
 
 TEST_F(DataCenter, FirstTagOfALoginStays) {
@@ -133,7 +133,7 @@ TEST_F(DataCenter, SearchesRunOneAtATime) {
     const auto search = m_center.GetSearchCommMdl();
     EXPECT_TRUE(search);
     EXPECT_FALSE(m_center.GetSearchCommMdl());
-    m_center.ReleaseSearchCommMdl();
+    m_center.ReleaseSearchCommMdl(search);
     EXPECT_TRUE(m_center.GetSearchCommMdl());
 
     const int32_t nId = m_center.NewPnpID();

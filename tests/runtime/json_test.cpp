@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <limits>
+#include <locale>
 
 namespace {
 
@@ -123,6 +124,26 @@ TEST(Json, LimitsTheDepth) {
         strObjects += "{\"a\":";
     EXPECT_FALSE(json.Parse(strObjects));
     EXPECT_TRUE(json.Parse("[" + nested(100) + "," + nested(100) + "]"));
+}
+
+TEST(Json, LimitsTheNumberOfValues) {
+    std::string strList = "[";
+    for (int i = 0; i < 999998; ++i)
+        strList += "0,";
+    EXPECT_TRUE(CJson().Parse(strList + "0]"));
+    EXPECT_FALSE(CJson().Parse(strList + "0,0]"));
+}
+
+TEST(Json, IgnoresTheLocaleOfTheApplication) {
+    struct CDecimalComma : std::numpunct<char> {
+        char do_decimal_point() const override { return ','; }
+        char do_thousands_sep() const override { return '.'; }
+        std::string do_grouping() const override { return "\3"; }
+    };
+    const std::locale former = std::locale::global(std::locale(std::locale::classic(), new CDecimalComma));
+    const std::string strText = Parsed("[12.5,1.250,1234567]").ToText();
+    std::locale::global(former);
+    EXPECT_EQ(strText, "[12.5,1.25,1234567]\n");
 }
 
 TEST(Json, TellsAbsentFromWrongType) {

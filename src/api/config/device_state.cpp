@@ -18,6 +18,7 @@ int32_t QVNET_QueryRecordState(int32_t lLoginID, void* pBuffer, uint32_t dwSize,
                                uint32_t nWait) {
     return Report([&] {
         constexpr int32_t kRecordStates = 99;
+        if (pdwReturned) *pdwReturned = 0;
         if (!pBuffer || !pdwReturned) return QueryDevStatus(lLoginID, kRecordStates, nWait);
         return QueryDevStatus(lLoginID, kRecordStates, {static_cast<uint8_t*>(pBuffer), dwSize}, *pdwReturned, nWait);
     });

@@ -54,6 +54,6 @@ int32_t QVNET_GetDVRIPByResolveSvr(const char* szServerIP, uint16_t nServerPort,
     return Forward<&CRegApiServer::GetDVRIPByResolveSvr>(szServerIP, nServerPort, szDevName, nNameLength, szDevIP);
 }
 
-int32_t QVNET_GetIPByDDNSID(const char*, ...) {
+int32_t QVNET_GetIPByDDNSID(const char*, void*, void*, void*, void*, void*, void*) {
     return 0;
 }

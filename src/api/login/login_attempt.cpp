@@ -9,6 +9,7 @@
 #include "api/login/new_login.h"
 #include "device/endpoint/sdk_device_info.h"
 #include "framework/sdk_data_center.h"
+#include "protocol/login_kinds.h"
 #include "protocol/login_messages.h"
 #include "runtime/address.h"
 #include "runtime/log_writer.h"
@@ -33,14 +34,6 @@ constexpr CLoginOutcome kAlreadyLoggedIn{QVNET_ERROR_LOGIN_AGAIN, QVNET_LOGIN_AL
 constexpr CLoginOutcome kConnectFailed{QVNET_ERROR_LOGIN_CONNECT, QVNET_LOGIN_CONNECT_FAILED};
 constexpr CLoginOutcome kNoEndpoint{QVNET_ERROR_LOGIN_MODULE, QVNET_LOGIN_UNKNOWN_ERROR};
 constexpr CLoginOutcome kUnknownError{QVNET_ERROR_FAILED, QVNET_LOGIN_UNKNOWN_ERROR};
-
-bool IsRegistered(uint32_t nLoginType) {
-    return nLoginType == QVNET_LOGIN_REGISTERED || nLoginType == QVNET_LOGIN_REGISTERED_OLD;
-}
-
-bool IsBySerial(uint32_t nLoginType) {
-    return nLoginType == QVNET_LOGIN_SERIAL || nLoginType == QVNET_LOGIN_SERIAL_OLD;
-}
 
 CLoginOutcome ReadAddress(const std::string& strAddress, CLoginTarget& target) {
     switch (target.nLoginType) {
@@ -67,7 +60,7 @@ CLoginOutcome ReadRequest(const LoginRequestV30* pRequest, CLoginTarget& target)
     if (!pRequest || FieldText(pRequest->szAddress).empty()) return kParameterError;
     target.nLoginType = static_cast<uint32_t>(pRequest->nLoginType);
     target.nPort = pRequest->nPort;
-    if (IsBySerial(target.nLoginType)) {
+    if (IsSerialLogin(target.nLoginType)) {
         target.strUserName = GetSetting("login.serial_user", "vortal");
     } else {
         target.strUserName = FieldText(pRequest->szUserName);
@@ -80,7 +73,7 @@ CRefPtr<CDvripLogin> MakeLoginPdu(int32_t nLoginID, const CLoginTarget& target, 
                                   uint32_t nWaitMs) {
     constexpr uint32_t kWithChallenge = 2;
     constexpr uint32_t kMinWaitBySerial = 8000;
-    if (IsBySerial(target.nLoginType)) nWaitMs = std::max(nWaitMs, kMinWaitBySerial);
+    if (IsSerialLogin(target.nLoginType)) nWaitMs = std::max(nWaitMs, kMinWaitBySerial);
     const uint32_t nOption = request.dwOption != 0 ? request.dwOption : CSDKDataCenterEx::GetInstance().GetSwitch(0);
     const auto login = CDvripLogin::Create();
     login->SetTimeout(static_cast<int32_t>(std::min<uint32_t>(nWaitMs, INT32_MAX)));
@@ -160,7 +153,7 @@ CLoginOutcome CLoginAttempt::Run() {
     CNewLogin login;
     if (login.GetId() <= 0) return kUnknownError;
     std::string strDevice;
-    if (IsRegistered(target.nLoginType)) {
+    if (IsRegisteredLogin(target.nLoginType)) {
         const CLoginOutcome taken = TakeRegisteredDevice(target.strAddress, strDevice);
         if (taken.nError != kSuccess) return taken;
     }
@@ -210,7 +203,7 @@ CLoginOutcome LogIn(const LoginRequestV30* pRequest, uint32_t nWaitMs, DeviceInf
     const uint32_t nNow = AX_OS::GetTickCountMs();
     WriteLog("Login, %s:%u, usr:%s, pw:%s. err = _EC(%d), ret = %d, tick = %u, %u, %u. cost = %u",
              target.strAddress.c_str(), target.nPort,
-             IsBySerial(target.nLoginType) ? kHidden : target.strUserName.c_str(), kHidden,
+             IsSerialLogin(target.nLoginType) ? kHidden : target.strUserName.c_str(), kHidden,
              static_cast<int32_t>(outcome.nError), nLoginID, nStart, attempt.nAnswered, nNow, nNow - nStart);
     return outcome;
 }

@@ -13,6 +13,8 @@
 #include "device/requests/device_requests.h"
 #include "f6/capabilities.h"
 #include "f6/device_information.h"
+#include "platform/player_loader.h"
+#include "protocol/login_kinds.h"
 #include "runtime/address.h"
 #include "runtime/byte_reader.h"
 #include "runtime/text.h"
@@ -107,6 +109,7 @@ void CLoginCaps::QueryAttributes() {
     if (QueryDevSystemInfo(m_nLoginID, kAttributes, {bytes, kSize}, kWaitMs) != kSuccess) return;
     bytes.resize(kSize);
     CByteReader attributes(bytes);
+    SetPlayerDeviceVersion(uint32_t{attributes.U8At(22)} << 16 | attributes.U8At(23) << 8 | attributes.U8At(24));
     m_device.SetInfo(kInfoAlarmInputs, attributes.U8At(4));
     m_device.SetInfo(kInfoAlarmOutputs, attributes.U8At(5));
     m_info.dwAlarmInNum = attributes.U8At(4);
@@ -196,8 +199,7 @@ void CLoginCaps::QueryFeatures() {
 
 void CLoginCaps::TakeChannelFeature(uint32_t nMask) {
     constexpr uint32_t kManyPlaybacks = 0x10, kFirstForm = 0x20000, kSecondForm = 0x80000;
-    const uint32_t nLoginType = m_device.GetTarget().nLoginType;
-    const bool bBySerial = nLoginType == QVNET_LOGIN_SERIAL || nLoginType == QVNET_LOGIN_SERIAL_OLD;
+    const bool bBySerial = IsSerialLogin(m_device.GetTarget().nLoginType);
     if ((nMask & kManyPlaybacks) != 0) m_device.SetInfo(kInfoManyPlaybacks, bBySerial ? 0 : 1);
     const uint32_t nForm = (nMask & kSecondForm) != 0 ? 2 : (nMask & kFirstForm) != 0 ? 1 : 0;
     m_device.SetInfo(kInfoChannelFeature, nForm);

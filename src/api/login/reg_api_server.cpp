@@ -2,11 +2,14 @@
 
 #include <vector>
 
+#include "api/f6/log_searches.h"
 #include "api/login/login_attempt.h"
 #include "api/login/new_login.h"
 #include "device/discovery/registration_server.h"
 #include "device/requests/device_requests.h"
 #include "framework/sdk_data_center.h"
+#include "media/sessions/late_callbacks.h"
+#include "protocol/login_kinds.h"
 #include "runtime/byte_reader.h"
 #include "runtime/callback_slots.h"
 #include "runtime/log_writer.h"
@@ -39,8 +42,7 @@ void SetTarget(LoginRequestV30& request, int32_t nLoginKind, const char* szDevIP
     for (const Kind& kind : kKinds) {
         if (kind.nLoginKind == nLoginKind) request.nLoginType = kind.nLoginType;
     }
-    const bool bRegistered =
-        request.nLoginType == QVNET_LOGIN_REGISTERED || request.nLoginType == QVNET_LOGIN_REGISTERED_OLD;
+    const bool bRegistered = IsRegisteredLogin(static_cast<uint32_t>(request.nLoginType));
     const bool bExtra = bRegistered || (request.nLoginType == QVNET_LOGIN_P2P && !IsGiven(szDevIP));
     SafeStrCopy(request.szAddress, bExtra && IsGiven(szExtra) ? szExtra : szDevIP, sizeof(request.szAddress));
 }
@@ -98,6 +100,8 @@ int32_t CRegApiServer::Login_V30(const LoginRequestV30* pRequest, LoginErrorInfo
 int32_t CRegApiServer::Logout(int32_t lLoginID) {
     WriteLog("Logout %d", lLoginID);
     CSDKDataCenter::GetInstance().DelLogin(lLoginID);
+    CLateCallbacks::GetInstance().AwaitLogin(lLoginID);
+    CLogSearches::GetInstance().ForgetLogin(lLoginID);
     return 1;
 }
 

@@ -3,8 +3,13 @@
 #include <array>
 #include <cstring>
 
+#include "api/f6/log_searches.h"
 #include "api/login/new_login.h"
+#include "api/media/media_api_server.h"
+#include "api/p2p/p2p_api_server.h"
 #include "device/device_modules.h"
+#include "media/media_modules.h"
+#include "platform/player_loader.h"
 #include "runtime/callback_slots.h"
 #include "runtime/log_writer.h"
 #include "runtime/threads.h"
@@ -41,6 +46,7 @@ bool CManApiServer::CountInit() {
 
 bool CManApiServer::Start(DisConnectCallBack pCallBack, void* pUser) {
     RegisterDeviceModules();
+    RegisterMediaModules();
     auto manage = std::make_unique<CSDKManage>();
     const int32_t nResult = manage->Start();
     WriteLog("INIT");
@@ -66,6 +72,7 @@ void CManApiServer::Cleanup() {
 }
 
 void CManApiServer::Stop() {
+    CP2PApiServer::GetInstance().P2PStopListen(nullptr, 1);
     UdxEngineCleanup();
     if (m_manage) {
         m_manage->Stop();
@@ -73,6 +80,9 @@ void CManApiServer::Stop() {
         m_manage.reset();
         CSDKDataCenterEx::DestroyInstance();
     }
+    ShutdownPlayer();
+    CMediaApiServer::GetInstance().Reset();
+    CLogSearches::GetInstance().Reset();
     CloseLogFile();
 }
 

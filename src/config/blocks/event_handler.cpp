@@ -5,6 +5,8 @@
 #include <iterator>
 #include <type_traits>
 
+#include "config/tables/bit_mask.h"
+
 static_assert(sizeof(QVNET_EVENT_HANDLER) == 512);
 static_assert(offsetof(QVNET_EVENT_HANDLER, dwParamH) == 412);
 static_assert(sizeof(QVNET_EVENT_HANDLER_WIDE) == 952);
@@ -60,11 +62,7 @@ struct CHandlerReader : CHandlerWords<const uint8_t> {
         for (size_t i = 0; i < std::size(kActionWords); ++i)
             if (Load(kActionWords[i]) != 0) dwMask |= 1U << i;
     }
-    template <size_t N>
-    void Mask(CPlace place, uint8_t (&list)[N], uint32_t nEntries) {
-        for (size_t i = 0; i < std::min<size_t>(N, nEntries); ++i)
-            list[i] = Load(place) >> i & 1;
-    }
+    void Mask(CPlace place, std::span<uint8_t> list, uint32_t nEntries) { ReadMask(Load(place), list, nEntries); }
     template <class T>
     void Word(CPlace place, T& nValue) {
         nValue = static_cast<T>(Load(place));
@@ -76,17 +74,19 @@ struct CHandlerWriter : CHandlerWords<uint8_t> {
     using CHandlerWords::CHandlerWords;
 
     void Actions(uint32_t dwMask) {
-        for (size_t i = 0; i < std::size(kActionWords); ++i)
-            Word(kActionWords[i], dwMask >> i & 1);
+        for (size_t i = 0; i < std::size(kActionWords); ++i) {
+            const uint32_t nOn = dwMask >> i & 1;
+            if ((Load(kActionWords[i]) != 0) != (nOn != 0)) Word(kActionWords[i], nOn);
+        }
     }
-    template <size_t N>
-    void Mask(CPlace place, const uint8_t (&list)[N], uint32_t nEntries) {
-        uint32_t nMask = 0;
-        for (size_t i = 0; i < std::min<size_t>(N, nEntries); ++i)
-            if (list[i] != 0) nMask |= 1U << i;
-        Word(place, nMask);
+    void Mask(CPlace place, std::span<const uint8_t> list, uint32_t nEntries) {
+        Word(place, ChangeMask(Load(place), list, nEntries));
     }
-    void Word(CPlace place, uint32_t nValue) { std::memcpy(At(place), &nValue, sizeof(nValue)); }
+    template <class T>
+    void Word(CPlace place, T nValue) {
+        const uint32_t nWord = nValue;
+        if (static_cast<T>(Load(place)) != nValue) std::memcpy(At(place), &nWord, sizeof(nWord));
+    }
     void Byte(CPlace place, size_t nByte, uint8_t nValue) { *At(place, nByte) = nValue; }
 };
 

@@ -85,7 +85,11 @@ uint32_t GetNetCfg(const CConfigCall& call, QVNET_NET_CFG& config) {
     ReadMain(block, config);
     const CNetInterfaces interfaces(call, block);
     interfaces.Show(config.stInterface);
-    ReadHosts(call, interfaces, config);
+    CNetworkGaps gaps;
+    if (!interfaces.IsWhole()) gaps.interfaces = std::to_array(config.stInterface);
+    ReadHosts(call, interfaces, config, gaps);
+    gaps.known = config;
+    call.device->SetNetworkGaps(gaps);
     return ReadService(call, config.stService);
 }
 
@@ -98,9 +102,15 @@ uint32_t SetNetCfg(const CConfigCall& call, const QVNET_NET_CFG& config) {
     }
     if (call.QueryBlock(kMainBlock, kMainLength, block) != kSuccess) return QVNET_ERROR_SET_NETWORK;
     CNetInterfaces interfaces(call, block);
-    const bool bHosts = WriteHosts(call, interfaces, config);
-    interfaces.Write(call, config.stInterface);
+    CNetworkGaps gaps = call.device->GetNetworkGaps();
+    const bool bHosts = WriteHosts(call, interfaces, gaps, config);
+    QVNET_NET_CFG filled = config;
+    if (gaps.interfaces) interfaces.FillGaps(*gaps.interfaces, gaps.known.stInterface, filled.stInterface);
+    interfaces.Write(call, filled.stInterface);
     // The last, since the device may be somewhere else afterwards.
-    const bool bMain = WriteMain(block, config, call.nSize) && call.SetupBlock(kMainBlock, block) == kSuccess;
-    return bHosts && bMain ? kSuccess : QVNET_ERROR_SET_NETWORK;
+    const bool bMain = WriteMain(block, filled, call.nSize) && call.SetupBlock(kMainBlock, block) == kSuccess;
+    if (!bHosts || !bMain) return QVNET_ERROR_SET_NETWORK;
+    gaps.known = config;
+    call.device->SetNetworkGaps(gaps);
+    return kSuccess;
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 #include "config/tables/text_table.h"
 #include "runtime/text.h"
@@ -87,29 +88,64 @@ void ParseHostG(const CHostText& host, QVNET_NET_CFG& config) {
     SafeStrCopy(config.stHostG.szExtra, config.stHostG.szName);
 }
 
-bool WriteHostF(const CConfigCall& call, const CNetInterfaces& interfaces, const QVNET_NET_CFG& config) {
-    CHostText host = QueryHost(call, kHostF);
-    QVNET_NET_CFG present{};
-    ParseHostF(host, interfaces, present);
-    if (!host.bTold && std::memcmp(&config.stHostF, &present.stHostF, sizeof(config.stHostF)) == 0) return true;
-
-    if (!WriteText(host.strFields, config, kText<HostF>)) return false;
-    std::vector<std::string> fields = SplitText(host.strFields, "&&");
-    fields.resize(std::max(fields.size(), kFields));
-    fields[kHostFValue].clear();
-    if (config.stHostF.byIfIndex != present.stHostF.byIfIndex || fields[kHostFInterface].empty()) {
-        fields[kHostFInterface] = interfaces.GetName(config.stHostF.byIfIndex == 1 ? 1 : 0);
+// Writes what the application has changed of what it was shown. That is nothing of a field that is too long and of
+// those behind it, and nothing at all of a text that the device didn't tell then.
+template <class Table>
+bool WriteChanges(std::vector<std::string>& fields, const QVNET_NET_CFG& shown, const QVNET_NET_CFG& config,
+                  const Table& table) {
+    const auto write = [&table](std::string strFields, const QVNET_NET_CFG& from) {
+        return WriteText(strFields, from, table) ? std::optional(SplitText(strFields, "&&")) : std::nullopt;
+    };
+    auto before = write({}, shown).value_or(std::vector<std::string>());
+    auto after = write({}, config);
+    auto written = write(JoinText(fields, "&&"), config);
+    if (!after || !written) return false;
+    before.resize(kFields);
+    after->resize(kFields);
+    for (size_t i = 0; i < std::min({kFields, fields.size(), written->size()}); ++i) {
+        if (before[i] == (*after)[i] && !fields[i].empty()) (*written)[i] = fields[i];
     }
-    return SetupHost(call, kHostF, config.stHostF.byEnable != 0, fields);
+    fields = std::move(*written);
+    return true;
 }
 
-bool WriteHostG(const CConfigCall& call, const QVNET_NET_CFG& config) {
-    CHostText host = QueryHostG(call);
+bool IsEmpty(const QVNET_REMOTE_HOST& host) {
     const QVNET_REMOTE_HOST none{};
-    const bool bNothing = std::memcmp(&config.stHostG, &none, sizeof(none)) == 0 && config.szHostGText[0] == '\0';
-    if (!host.bTold && bNothing) return true;
-    return WriteText(host.strFields, config, kText<HostG>) &&
-           SetupHost(call, kHostG, config.stHostG.byEnable != 0, SplitText(host.strFields, "&&"));
+    return std::memcmp(&host, &none, sizeof(none)) == 0;
+}
+
+// A host that is on stays so when the application knows it as off only because the get has missed it.
+bool IsOn(const CHostText& host, const QVNET_REMOTE_HOST& shown, const QVNET_REMOTE_HOST& changed) {
+    return changed.byEnable != 0 || (shown.byEnable == 0 && host.byEnable != 0);
+}
+
+bool WriteHostF(const CConfigCall& call, const CNetInterfaces& interfaces, const CNetworkGaps& gaps,
+                const QVNET_NET_CFG& config) {
+    const CHostText host = QueryHost(call, kHostF);
+    QVNET_NET_CFG shown = gaps.bHostF ? gaps.known : QVNET_NET_CFG{};
+    if (!gaps.bHostF) ParseHostF(host, interfaces, shown);
+    if (IsEmpty(config.stHostF) && (!host.bTold || (gaps.bHostF && IsEmpty(shown.stHostF)))) return true;
+
+    std::vector<std::string> fields = SplitText(host.strFields, "&&");
+    if (!WriteChanges(fields, shown, config, kText<HostF>)) return false;
+    fields.resize(std::max(fields.size(), kFields));
+    fields[kHostFValue].clear();
+    if (config.stHostF.byIfIndex != shown.stHostF.byIfIndex || fields[kHostFInterface].empty()) {
+        fields[kHostFInterface] = interfaces.GetName(config.stHostF.byIfIndex == 1 ? 1 : 0);
+    }
+    return SetupHost(call, kHostF, IsOn(host, shown.stHostF, config.stHostF), fields);
+}
+
+bool WriteHostG(const CConfigCall& call, const CNetworkGaps& gaps, const QVNET_NET_CFG& config) {
+    const CHostText host = QueryHostG(call);
+    QVNET_NET_CFG shown = gaps.bHostG ? gaps.known : QVNET_NET_CFG{};
+    if (!gaps.bHostG) ParseHostG(host, shown);
+    const auto isEmpty = [](const QVNET_NET_CFG& in) { return IsEmpty(in.stHostG) && in.szHostGText[0] == '\0'; };
+    if (isEmpty(config) && (!host.bTold || (gaps.bHostG && isEmpty(shown)))) return true;
+
+    std::vector<std::string> fields = SplitText(host.strFields, "&&");
+    return WriteChanges(fields, shown, config, kText<HostG>) &&
+           SetupHost(call, kHostG, IsOn(host, shown.stHostG, config.stHostG), fields);
 }
 
 // --- The service
@@ -123,9 +159,13 @@ TEXT_TABLE(Service, QVNET_NET_SERVICE, "&&") = {
 
 }  // namespace
 
-void ReadHosts(const CConfigCall& call, const CNetInterfaces& interfaces, QVNET_NET_CFG& config) {
-    ParseHostF(QueryHost(call, kHostF), interfaces, config);
-    ParseHostG(QueryHostG(call), config);
+void ReadHosts(const CConfigCall& call, const CNetInterfaces& interfaces, QVNET_NET_CFG& config, CNetworkGaps& gaps) {
+    const CHostText hostF = QueryHost(call, kHostF);
+    const CHostText hostG = QueryHostG(call);
+    ParseHostF(hostF, interfaces, config);
+    ParseHostG(hostG, config);
+    gaps.bHostF = !hostF.bTold;
+    gaps.bHostG = !hostG.bTold;
 }
 
 bool CanWriteHosts(const QVNET_NET_CFG& config) {
@@ -134,9 +174,10 @@ bool CanWriteHosts(const QVNET_NET_CFG& config) {
     return WriteText(strHostF, config, kText<HostF>) && WriteText(strHostG, config, kText<HostG>);
 }
 
-bool WriteHosts(const CConfigCall& call, const CNetInterfaces& interfaces, const QVNET_NET_CFG& config) {
-    const bool bHostF = WriteHostF(call, interfaces, config);
-    const bool bHostG = WriteHostG(call, config);
+bool WriteHosts(const CConfigCall& call, const CNetInterfaces& interfaces, const CNetworkGaps& gaps,
+                const QVNET_NET_CFG& config) {
+    const bool bHostF = WriteHostF(call, interfaces, gaps, config);
+    const bool bHostG = WriteHostG(call, gaps, config);
     return bHostF && bHostG;
 }
 

@@ -131,16 +131,25 @@ CNetInterfaces::CNetInterfaces(const CConfigCall& call, std::span<const uint8_t>
     main.shown.byDefault = 1;
     m_interfaces.push_back(main);
 
-    if (QueryAbilities(call.nLoginID, m_abilities, call.nWaitMs) != kSuccess) m_abilities.fill(0);
+    if (QueryAbilities(call.nLoginID, m_abilities, call.nWaitMs) != kSuccess) {
+        m_abilities.fill(0);
+        m_bWhole = false;
+    }
     if (m_abilities[kAbilityManyInterfaces] != 0) ReadList(call);
     if (m_list.empty()) SafeStrCopy(m_interfaces[0].szName, HasJoinedInterfaces(call) ? "bond0" : "eth0");
     if (m_abilities[kAbilityDefaultInterface] != 0) ReadDefaults(call);
     if (m_abilities[kAbilityDhcp] != 0) ReadDhcp(call);
 }
 
+bool CNetInterfaces::QueryList(const CConfigCall& call, CBlockPlace place, std::string& strList) {
+    const bool bRead = call.QueryBlock(place, strList) == kSuccess;
+    m_bWhole &= bRead && !strList.empty();
+    return bRead;
+}
+
 void CNetInterfaces::ReadList(const CConfigCall& call) {
     std::string strList;
-    if (call.QueryBlock(kInterfaceList, strList) != kSuccess) return;
+    if (!QueryList(call, kInterfaceList, strList)) return;
     m_list = SplitRecords(strList);
     m_interfaces.resize(std::max<size_t>(m_list.size(), 1));
     for (size_t i = 0; i < m_list.size(); ++i) {
@@ -152,7 +161,7 @@ void CNetInterfaces::ReadList(const CConfigCall& call) {
 
 void CNetInterfaces::ReadDefaults(const CConfigCall& call) {
     std::string strDefaults;
-    if (call.QueryBlock(kDefaultInterface, strDefaults) != kSuccess) return;
+    if (!QueryList(call, kDefaultInterface, strDefaults)) return;
     const std::vector<std::string> parts = SplitText(strDefaults, "&&");
     if (parts.size() != 2) return;
     m_strDefault = TrimBlanks(parts[1]);
@@ -174,7 +183,7 @@ void CNetInterfaces::ReadDefaults(const CConfigCall& call) {
 
 void CNetInterfaces::ReadDhcp(const CConfigCall& call) {
     std::string strList;
-    if (call.QueryBlock(kDhcpList, strList) != kSuccess) return;
+    if (!QueryList(call, kDhcpList, strList)) return;
     m_bDhcp = true;
     m_dhcp = SplitRecords(strList);
     for (const std::string& strRecord : m_dhcp) {
@@ -207,6 +216,29 @@ bool CNetInterfaces::CanWrite(std::span<const QVNET_NET_IF, 2> changed) {
         return WriteText(strRecord, CInterface{.szName = {}, .szDuplex = {}, .szSpeed = {}, .shown = shown},
                          kText<Interface>);
     });
+}
+
+void CNetInterfaces::FillGaps(std::span<const QVNET_NET_IF, 2> shown, std::span<const QVNET_NET_IF, 2> former,
+                              std::span<QVNET_NET_IF, 2> changed) const {
+    std::array<QVNET_NET_IF, 2> present{};
+    Show(present);
+    for (size_t i = 0; i < present.size(); ++i) {
+        const auto keep = [&](auto pMember) {
+            auto& field = changed[i].*pMember;
+            const auto isAs = [&](const QVNET_NET_IF& other) {
+                return std::memcmp(&field, &(other.*pMember), sizeof(field)) == 0;
+            };
+            if (isAs(shown[i]) && isAs(former[i])) std::memcpy(&field, &(present[i].*pMember), sizeof(field));
+        };
+        keep(&QVNET_NET_IF::szIP);
+        keep(&QVNET_NET_IF::szMask);
+        keep(&QVNET_NET_IF::szGateway);
+        keep(&QVNET_NET_IF::byMode);
+        keep(&QVNET_NET_IF::byValue);
+        keep(&QVNET_NET_IF::byFlags);
+        keep(&QVNET_NET_IF::byDefault);
+        keep(&QVNET_NET_IF::szMAC);
+    }
 }
 
 void CNetInterfaces::Write(const CConfigCall& call, std::span<const QVNET_NET_IF, 2> changed) {

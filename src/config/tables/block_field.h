@@ -4,24 +4,30 @@
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
+#include <optional>
 #include <type_traits>
 
 #include "config/tables/member.h"
+#include "config/tables/row_builder.h"
 
 struct CBlockField;
 
 struct CBlockRows {
     const CBlockField* pFirst = nullptr;
     size_t nCount = 0;
-    size_t nSize = 0;  // of the block or record
+    size_t nSize = 0;       // of the block or record
+    uint32_t nContext = 0;  // for the functions of .By()
 };
 
 template <class T>
-struct CBlockTable : CBlockRows {};
+struct CBlockTable : CBlockRows {
+    // The same table for a device whose numbers depend on this value.
+    constexpr CBlockTable For(uint32_t nValue) const { return {{pFirst, nCount, nSize, nValue}}; }
+};
 
-struct CBlockField {
+struct CBlockField : CRowBuilder<CBlockField> {
     enum EForm : uint8_t { kNumber, kText, kRaw, kAddress, kStructure };
-    using Map = uint32_t (*)(uint32_t);
+    using Map = std::optional<uint32_t> (*)(uint32_t nValue, uint32_t nContext);
 
     // --- The rules, each a changed copy of the row
 
@@ -39,16 +45,19 @@ struct CBlockField {
     template <auto Read, auto Write>
     consteval CBlockField By() const {
         CBlockField row = NumberRow();
-        row.pRead = Read;
-        row.pWrite = Write;
-        if (!row.pRead) row.bRead = false;
-        if (!row.pWrite) row.bWritten = false;
+        row.bRead = !std::is_null_pointer_v<decltype(Read)>;
+        row.bWritten = !std::is_null_pointer_v<decltype(Write)>;
+        if constexpr (!std::is_null_pointer_v<decltype(Read)>) row.pRead = MapBy<Read>;
+        if constexpr (!std::is_null_pointer_v<decltype(Write)>) row.pWrite = MapBy<Write>;
         return row;
     }
 
     consteval CBlockField Terminated() const { return TextRow().With(&CBlockField::bTerminated, true); }
     consteval CBlockField Width(uint32_t nBytes) const { return TextRow().WithWidth(nBytes); }
-    consteval CBlockField Raw() const { return WithForm(kRaw, member.nSize); }
+    consteval CBlockField Raw() const {
+        CMember::Require(nWidth <= member.nSize, "the field is too small for these bytes");
+        return WithForm(kRaw, nWidth);
+    }
     consteval CBlockField Address() const {
         CMember::Require(member.nSize >= 16, "the field is too small for an address");
         return WithForm(kAddress, 4);
@@ -110,11 +119,13 @@ struct CBlockField {
     }
 
   private:
-    template <class T>
-    consteval CBlockField With(T CBlockField::*pMember, std::type_identity_t<T> value) const {
-        CBlockField row = *this;
-        row.*pMember = value;
-        return row;
+    template <auto Function>
+    static std::optional<uint32_t> MapBy(uint32_t nValue, [[maybe_unused]] uint32_t nContext) {
+        if constexpr (std::is_invocable_v<decltype(Function), uint32_t>) {
+            return Function(nValue);
+        } else {
+            return Function(nValue, nContext);
+        }
     }
 
     // The bits that the rows so far change.

@@ -5,24 +5,14 @@
 #include <string>
 
 #include "device/connection/reverse_device.h"
-
-// How an application logs in.
-enum ELoginKind : uint32_t {
-    kLoginOldTcp = 3,  // with frames of version 3, as kLoginOldReverse and kLoginOldSerial
-    // 0 to 2, and all that aren't named here: to an address
-    kLoginReverse = 10,  // over the connection that the device has opened
-    kLoginOldReverse = 11,
-    kLoginSerial = 12,  // to wherever the NAT-traversal service knows the device
-    kLoginOldSerial = 13,
-    kLoginP2P = 14,
-};
+#include "protocol/login_kinds.h"
 
 struct CDeviceCommInfo {
     // From the login. For the kinds from 10 on the address is the device's serial, unless the service has found its
     // address: then the kind is 0 from there on.
     std::string strAddress;
     uint32_t nPort = 0;
-    uint32_t nLoginKind = 0;
+    uint32_t nLoginKind = QVNET_LOGIN_ADDRESS;
     int32_t nLoginId = 0;
 
     // From the device's answer.

@@ -76,9 +76,14 @@ CDeviceCommInfo CDeviceCommMdl::GetDeviceInfo() const {
     return m_info;
 }
 
+bool CDeviceCommMdl::IsLoggedIn() const {
+    std::lock_guard lock(m_loginMutex);
+    return m_login.eState == kLoggedIn;
+}
+
 bool CDeviceCommMdl::IsP2P() const {
     std::lock_guard lock(m_infoMutex);
-    return m_info.nLoginKind == kLoginP2P;
+    return m_info.nLoginKind == QVNET_LOGIN_P2P;
 }
 
 void CDeviceCommMdl::AddFlux(uint32_t nBytes) {
@@ -113,6 +118,12 @@ int32_t CDeviceCommMdl::SendToConnection(const Request& request, ESendMode eMode
 }
 
 int32_t CDeviceCommMdl::SendToMainLink(const CoreFrame::CInnerProtocolStack& message, const Frame& frame) {
+    {
+        // The application goes on asking during a reconnection. A device may hang up on whoever asks before the login.
+        std::lock_guard lock(m_loginMutex);
+        const bool bLoggingIn = m_login.eState > kLoggedOut && m_login.eState < kOpening;
+        if (bLoggingIn && !dynamic_cast<const CDvripLogin*>(&message)) return kTransportFailed;
+    }
     const Link link = GetLink(kMainLink);
     return link ? link->Send(TextToInt(message.GetSerial()), frame) : kTransportFailed;
 }

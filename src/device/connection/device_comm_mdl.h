@@ -71,13 +71,14 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
     void DealPdu(const CoreFrame::CPduRef& pdu) override;
     bool Poll() override;
     void OnNetPacket(CoreFrame::CPduRef pdu, ISDKConnection* pConnection, uint32_t nClientId) override;
+    bool IsPeerKnown() const override { return m_bAccepted; }
     void SetReverseClient(int32_t nServerId, const CRegistration& registration,
                           const AX_OS::CRefPtr<CSDKTcpClient>& link, uint8_t nLinkType, uint16_t nChannel) override;
 
     CDeviceCommInfo GetDeviceInfo() const override;
 
     // The bytes received as media since the last call. They are counted from the first call on.
-    void AddFlux(uint32_t nBytes);
+    void AddFlux(uint32_t nBytes) override;
     uint32_t GetFlux();
 
     // Packs a message and sends it over a link; the result is the link's.
@@ -97,8 +98,11 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
     void SendF6Request(const InnerMessage& message) override;
     bool NormalAck(const Answer& answer, uint32_t nRequest, uint8_t nTypeByte) override;
     void AnswerItself(const Request& request, int32_t nSubId) override;
+    void RefuseF6Request(const InnerMessage& message) override;
+    bool OpenSecondSubLink() override;
     int32_t Post(const CoreFrame::CPduRef& message, const CoreFrame::CPduRef& request) override;
     void PostToApi(const CoreFrame::CPduRef& message) override;
+    bool IsLoggedIn() const override;
     bool IsP2P() const override;
     CPendingRequests& GetPending() override { return m_pending; }
     CFragmentJoiner& GetFragments() override { return m_fragments; }
@@ -143,6 +147,7 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
     };
     void SetReverseMainLink(int32_t nServerId, const CRegistration& registration,
                             const AX_OS::CRefPtr<CSDKTcpClient>& link);
+    void QueueReverseLink(const ReverseLink& reverse);
     void HandleReverseClient();
     bool PlaceReverseLink(const ReverseLink& reverse);
     bool PlaceReverseSubLink(ESlot eSlot, const AX_OS::CRefPtr<CSDKTcpClient>& link);
@@ -170,6 +175,7 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
     bool OpenSubLinks();
     static void RefuseSubLinks(CDvripLoginAck& answer);
     void EndLogin(const AX_OS::CRefPtr<CDvripLoginAck>& answer);
+    void ReportReconnection(uint32_t nLosses);
     static bool ParseLoginExtra(std::string_view strText, std::string& strAuthKind, std::string& strRealm);
 
     // --- Dispatch (device_dispatch.cpp)
@@ -217,10 +223,12 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
         AX_OS::CRefPtr<CDvripLoginAck> answer;  // that is being completed
         bool bReconnect = false;
         bool bReported = false;  // the device is known to be there
+        uint32_t nLosses = 0;    // that have been reported
         std::string strRequester;
     };
     mutable std::mutex m_loginMutex;
     Login m_login;
+    std::atomic<bool> m_bAccepted{false};  // the device has taken a login, now or earlier
 
     mutable std::mutex m_linkMutex;
     bool m_bStopped = false;

@@ -39,20 +39,28 @@ class IDeviceConnection : public CConnectionTypes {
     // An F6 call. Its answer is offered to the features, and then goes to the call's sender.
     virtual void SendF6Request(const InnerMessage& message) = 0;
 
+    // Opens the second sub-link unless it is there, or the login is of a kind that has none. Waits for the device, so
+    // it is for work. False when it can't be opened.
+    virtual bool OpenSecondSubLink() = 0;
+
     // --- To the rest of the library
 
     // Hands an answer to the request that waits for it. False when there is none.
     virtual bool NormalAck(const Answer& answer, uint32_t nRequest, uint8_t nTypeByte) = 0;
     // Answers in place of the device.
     virtual void AnswerItself(const Request& request, int32_t nSubId) = 0;
+    virtual void RefuseF6Request(const InnerMessage& message) = 0;
     // Posts a message that names its destination, or a reply together with its request.
     virtual int32_t Post(const CoreFrame::CPduRef& message, const CoreFrame::CPduRef& request = nullptr) = 0;
     // What nobody has asked for goes to the login's API endpoint.
     virtual void PostToApi(const CoreFrame::CPduRef& message) = 0;
+    // Counts bytes that were received as media.
+    virtual void AddFlux(uint32_t nBytes) = 0;
 
     // --- What the connection has
 
     virtual CDeviceCommInfo GetDeviceInfo() const = 0;
+    virtual bool IsLoggedIn() const = 0;
     virtual bool IsP2P() const = 0;  // then there is nothing to send over
     virtual CPendingRequests& GetPending() = 0;
     virtual CFragmentJoiner& GetFragments() = 0;

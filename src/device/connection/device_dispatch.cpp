@@ -3,6 +3,10 @@
 #include <iterator>
 
 #include "device/connection/device_comm_mdl.h"
+#include "protocol/alarm_messages.h"
+#include "protocol/control_messages.h"
+#include "protocol/media_messages.h"
+#include "protocol/playback_messages.h"
 #include "runtime/diagnostics.h"
 
 using CoreFrame::CPduRef;
@@ -27,6 +31,8 @@ void CDeviceCommMdl::DealPdu(const CPduRef& pdu) {
 
 void CDeviceCommMdl::OnNetPacket(CPduRef pdu, ISDKConnection*, uint32_t nClientId) {
     if (const auto frame = pdu.Cast<CDvripPDU>()) {
+        // Anybody can register. Until a device has accepted a login, nothing that it says is kept or read.
+        if (!m_bAccepted && frame->GetCommand() != CDvripLoginAck::kCommand) return;
         if (!Offer(&CDeviceFeature::OnFrame, frame, nClientId)) AckDispatch(frame, nClientId);
     } else {
         CInterOnDisconnect(pdu);
@@ -38,8 +44,7 @@ void CDeviceCommMdl::OnNetPacket(CPduRef pdu, ISDKConnection*, uint32_t nClientI
 struct CDeviceCommMdl::RequestRow {
     uint8_t nCommand;
     ESendMode eMode;
-    uint8_t
-        nTypeByte;  // of the header: answers repeat it, and so requests of different types don't wait for each other
+    uint8_t nTypeByte;  // of the header: answers repeat it, so that requests of other types needn't wait
     void (CDeviceCommMdl::*pHandler)(const Request&);
 
     constexpr RequestRow(uint8_t nCommand_, ESendMode eMode_, uint8_t nTypeByte_ = 0)
@@ -50,33 +55,33 @@ struct CDeviceCommMdl::RequestRow {
 
 void CDeviceCommMdl::SendOut(const Request& request) {
     static constexpr RequestRow kRows[] = {
-        {0x1B, kAskDevice},
-        {0x23, kAskDevice},
-        {0x24, kAskDevice},
-        {0x31, kAskDevice},
-        {0x60, kAskDevice},
-        {0x61, kConfirm},
-        {0x80, kConfirm},
-        {0x83, kAskDevice},
-        {0x90, kConfirm},
-        {0x91, kAskDevice},
-        {0x99, kConfirm},
-        {0xA1, kAskDevice, 8},
-        {0xA2, kAskDevice},
-        {0xA3, kAskDevice, 16},
-        {0xA4, kAskDevice, 8},
-        {0xA5, kAskDevice},
-        {0xA6, kAskDevice},
-        {0xA8, kAskDevice, 8},
-        {0xC1, kAskDevice},
-        {0xC5, kConfirm},
-        {0xC6, kConfirm},
-        {0xCA, kConfirm},
-        {0xCC, kConfirm},
-        {0xCD, kAskDevice},
-        {0xD2, &CDeviceCommMdl::LoginReq},
-        {0xF2, kAskDevice},
-        {0xF5, kAskDevice},
+        {CDevAlarmoutOnOff::kCommand, kAskDevice},
+        {CAlarmDeploy::kCommand, kAskDevice},
+        {CTimeManage::kCommand, kAskDevice},
+        {CInfoRefresh::kCommand, kAskDevice},
+        {CDevControl::kCommand, kAskDevice},
+        {CDevDealInfo::kCommand, kConfirm},
+        {CSetIFrame::kCommand, kConfirm},
+        {CDevDSPCapacity::kCommand, kAskDevice},
+        {CNVRSearch::kCommand, kConfirm},
+        {CIPCOperate::kCommand, kAskDevice},
+        {CNetKeyControl::kCommand, kConfirm},
+        {CDevStatus::kCommand, kAskDevice, 8},
+        {CDevQueryLog::kCommand, kAskDevice},
+        {CDevConfigInfo::kCommand, kAskDevice, 16},
+        {CDevSystemInfo::kCommand, kAskDevice, 8},
+        {CDevQueryRecord::kCommand, kAskDevice},
+        {CDevAccount::kCommand, kAskDevice},
+        {CDevChannelName::kCommand, kAskDevice, 8},
+        {CDevConfigSet::kCommand, kAskDevice},
+        {CRecordControl::kCommand, kConfirm},
+        {CSetChannelName::kCommand, kConfirm},
+        {CRecordTimeControl::kCommand, kConfirm},
+        {CDevPausePlayback::kCommand, kConfirm},
+        {CDevProtocal::kCommand, kAskDevice},
+        {CDvripLogin::kCommand, &CDeviceCommMdl::LoginReq},
+        {CIAlarmFile::kCommand, kAskDevice},
+        {CJsonF5Config::kCommand, kAskDevice},
     };
     const uint8_t nCommand = request->GetCommand();
     const auto* const pRow = FindRow(std::begin(kRows), std::end(kRows),
@@ -125,30 +130,30 @@ struct CDeviceCommMdl::AnswerRow {
 
 void CDeviceCommMdl::AckDispatch(const Answer& frame, uint32_t nSlot) {
     static constexpr AnswerRow kRows[] = {
-        {0x1B, 0x1B},
-        {0x24, 0x24},
-        {0x31, 0x31},
-        {0x60, 0x60},
-        {0x61, 0x61},
-        {0x83, 0x83},
-        {kReply, 0x90, &CDeviceCommMdl::OnNVRSearchAck},
-        {kReply, 0x91, &CDeviceCommMdl::OnIPCOperateAck},
-        {0x99, 0x99},
-        {kReply, 0xB0, &CDeviceCommMdl::LoginPop},
-        {kReply, 0xB1, &CDeviceCommMdl::OnDevStatusAck},
-        {kReply, 0xB2, &CDeviceCommMdl::OnQueryLogAck},
-        {0xB3, 0xA3, 16},
-        {0xB4, 0xA4, 8},
-        {0xB5, 0xA6},
-        {0xB6, 0xA5},
-        {0xB8, 0xA8, 8},
-        {0xC1, 0xC1},
-        {0xE3, 0x23},
-        {0xE4, 0xCD},
-        {kReply, 0xF1, &CDeviceCommMdl::OnRelateLoginAck},
-        {0xF2, 0xF2},
-        {0xF5, 0xF5},
-        {kReply, 0xF6, &CDeviceCommMdl::OnF6ProtocolAck},
+        {CDevAlarmoutOnOffAck::kCommand, CDevAlarmoutOnOff::kCommand},
+        {CTimeManageAck::kCommand, CTimeManage::kCommand},
+        {CInfoRefreshAck::kCommand, CInfoRefresh::kCommand},
+        {CDevControlAck::kCommand, CDevControl::kCommand},
+        {CDevDealInfoAck::kCommand, CDevDealInfo::kCommand},
+        {CDevDSPCapacityAck::kCommand, CDevDSPCapacity::kCommand},
+        {kReply, CNVRSearchAck::kCommand, &CDeviceCommMdl::OnNVRSearchAck},
+        {kReply, CIPCOperateAck::kCommand, &CDeviceCommMdl::OnIPCOperateAck},
+        {CNetKeyControlAck::kCommand, CNetKeyControl::kCommand},
+        {kReply, CDvripLoginAck::kCommand, &CDeviceCommMdl::LoginPop},
+        {kReply, CDevStatusAck::kCommand, &CDeviceCommMdl::OnDevStatusAck},
+        {kReply, CDevQueryLogAck::kCommand, &CDeviceCommMdl::OnQueryLogAck},
+        {CDevConfigInfoAck::kCommand, CDevConfigInfo::kCommand, 16},
+        {CDevSystemInfoAck::kCommand, CDevSystemInfo::kCommand, 8},
+        {CDevAccountAck::kCommand, CDevAccount::kCommand},
+        {CDevQueryRecordAck::kCommand, CDevQueryRecord::kCommand},
+        {CDevChannelNameAck::kCommand, CDevChannelName::kCommand, 8},
+        {CDevConfigSetAck::kCommand, CDevConfigSet::kCommand},
+        {CAlarmDeployAck::kCommand, CAlarmDeploy::kCommand},
+        {CDevProtocalAck::kCommand, CDevProtocal::kCommand},
+        {kReply, CRelateLoginAck::kCommand, &CDeviceCommMdl::OnRelateLoginAck},
+        {CIAlarmFileAck::kCommand, CIAlarmFile::kCommand},
+        {CJsonF5ConfigAck::kCommand, CJsonF5Config::kCommand},
+        {kReply, CF6ProtocolAck::kCommand, &CDeviceCommMdl::OnF6ProtocolAck},
     };
     const uint8_t nCommand = frame->GetCommand();
     const int32_t nKind = frame->GetPduKind();

@@ -31,6 +31,10 @@ void CDeviceCommMdl::SendF6Request(const CRefPtr<CInterPdu>& message) {
     m_pending.Add(KeyOf(message->m_nF6Id), message);
 }
 
+void CDeviceCommMdl::RefuseF6Request(const CRefPtr<CInterPdu>& message) {
+    PostPdu(MakeRefusal(), message);
+}
+
 // Sends the first piece now and the others with a pause before each, which only delays the calls to this device.
 bool CDeviceCommMdl::SendF6Pieces(const CRefPtr<CInterPdu>& message) {
     const uint32_t nSessionId = GetDeviceInfo().nSessionId;
@@ -40,7 +44,7 @@ bool CDeviceCommMdl::SendF6Pieces(const CRefPtr<CInterPdu>& message) {
     std::vector<uint8_t> body(strText.begin(), strText.end());
     body.insert(body.end(), tail.begin(), tail.end());
     if (body.size() > kMaxPieces * kPieceSize) {
-        PostPdu(MakeRefusal(), message);
+        RefuseF6Request(message);
         return false;
     }
 
@@ -131,7 +135,11 @@ bool CDeviceCommMdl::CheckF6AckSeq(const CRefPtr<CF6ProtocolAck>& piece, std::ve
 
 // A notification may answer a call as well.
 void CDeviceCommMdl::OnF6Message(const CF6ProtocolAck& frame, const CRefPtr<CInterPdu>& message) {
-    const CPduRef call = m_pending.Take(KeyOf(frame.m_nRequestId));
+    // The data of a stream answers nothing, whatever number its frames carry.
+    const uint32_t nInnerId = message->GetInnerId();
+    const bool bData =
+        nInnerId == kInterF6RealVideo || nInnerId == kInterF6PlaybackData || nInnerId == kInterF6CommData;
+    const CPduRef call = bData ? nullptr : m_pending.Take(KeyOf(frame.m_nRequestId));
     if (Offer(&CDeviceFeature::OnF6Message, frame, message, call)) return;
     if (call) PostPdu(message, call);
     if (message->GetPduKind() == kInterNotify && frame.m_nStatus == 0) PostToApi(message);

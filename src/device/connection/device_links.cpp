@@ -149,16 +149,27 @@ void CDeviceCommMdl::AnnounceSubLink(ISDKConnection& link, ESlot eSlot, uint32_t
 
 int32_t CDeviceCommMdl::StartSubConnections() {
     const auto info = GetDeviceInfo();
-    const EConnection eKind = info.nLoginKind == kLoginSerial ? kNatConnection : kTcpConnection;
+    const EConnection eKind = info.nLoginKind == QVNET_LOGIN_SERIAL ? kNatConnection : kTcpConnection;
     const int32_t nResult = ConnectNetConnection(eKind, kFirstSubLink, info.strAddress, info.nPort, true);
     if (nResult >= 0 && !info.bQuick) StartVideoChannels(info);
     return nResult;
 }
 
+bool CDeviceCommMdl::OpenSecondSubLink() {
+    const auto info = GetDeviceInfo();
+    const bool bBySerial = info.nLoginKind == QVNET_LOGIN_SERIAL;
+    if (!bBySerial && info.nLoginKind >= QVNET_LOGIN_ADDRESS_OLD) return true;
+    if (!IsLoggedIn()) return false;  // the link work is about to replace all links
+    const EConnection eKind = bBySerial ? kNatConnection : kTcpConnection;
+    return GetLink(kSecondSubLink) ||
+           ConnectNetConnection(eKind, kSecondSubLink, info.strAddress, info.nPort, true) >= 0;
+}
+
 // The first channel that gets no link ends it: the others get theirs with their live views.
 void CDeviceCommMdl::StartVideoChannels(const CDeviceCommInfo& info) {
     constexpr uint32_t kWaitMs = 1000;
-    const CVideoChannel::Target target{info.nLoginKind == kLoginSerial, info.strAddress, info.nPort, info.nSessionId};
+    const CVideoChannel::Target target{info.nLoginKind == QVNET_LOGIN_SERIAL, info.strAddress, info.nPort,
+                                       info.nSessionId};
     for (uint32_t i = 0; i < info.nChannelCount; ++i) {
         const Channel channel = GetChannel(i);
         if (!channel || channel->Connect(target, info.bClaimWait, kWaitMs) < 0) return;
@@ -170,11 +181,31 @@ void CDeviceCommMdl::StartVideoChannels(const CDeviceCommInfo& info) {
 void CDeviceCommMdl::SetReverseClient(int32_t nServerId, const CRegistration& registration,
                                       const CRefPtr<CSDKTcpClient>& link, uint8_t nLinkType, uint16_t nChannel) {
     if (nLinkType == IReverseDevice::kMainType) return SetReverseMainLink(nServerId, registration, link);
-    {
-        std::lock_guard lock(m_linkMutex);
-        if (!m_bStopped) m_reverseLinks.push_back({link, nLinkType, nChannel});
-    }
+    QueueReverseLink({link, nLinkType, nChannel});
     if (GetDeviceInfo().nSessionId > 0) HandleReverseClient();
+}
+
+// A link waits once, as what it has last claimed to be, and no more wait than a device can use. The others stay the
+// listening server's.
+void CDeviceCommMdl::QueueReverseLink(const ReverseLink& reverse) {
+    constexpr uint32_t kMaxChannels = 1024;
+    const size_t nMost = std::min(GetDeviceInfo().registration.nValue, kMaxChannels) + (kSlots - kFirstSubLink);
+    std::deque<ReverseLink> ended;  // let go after the lock
+    std::lock_guard lock(m_linkMutex);
+    if (m_bStopped) return;
+    const auto same = std::ranges::find(m_reverseLinks, reverse.link, &ReverseLink::link);
+    if (same != m_reverseLinks.end()) {
+        *same = reverse;
+        return;
+    }
+    if (m_reverseLinks.size() >= nMost) {
+        const auto gone =
+            std::ranges::find_if(m_reverseLinks, [](const auto& old) { return !old.link->IsConnected(); });
+        if (gone == m_reverseLinks.end()) return;
+        ended.push_back(std::move(*gone));
+        m_reverseLinks.erase(gone);
+    }
+    m_reverseLinks.push_back(reverse);
 }
 
 void CDeviceCommMdl::SetReverseMainLink(int32_t nServerId, const CRegistration& registration,
@@ -249,7 +280,8 @@ bool CDeviceCommMdl::GiveToChannel(const ReverseLink& reverse) {
     return false;
 }
 
-// A new one, in place of an earlier one of that number. For any channel the first that there isn't yet.
+// A channel without a link: one that is there already gives its link up. For any channel the first that there isn't
+// yet.
 CDeviceCommMdl::Channel CDeviceCommMdl::MakeReverseChannel(uint16_t nChannel, uint32_t nChannelCount) {
     std::unique_lock lock(m_linkMutex);
     uint32_t nIndex = nChannel;
@@ -260,10 +292,10 @@ CDeviceCommMdl::Channel CDeviceCommMdl::MakeReverseChannel(uint16_t nChannel, ui
             ++nIndex;
     }
     if (m_bStopped || nIndex >= nChannelCount) return nullptr;
-    const auto channel = AX_OS::MakeRef<CVideoChannel>(this, nIndex);
-    const Channel old = std::exchange(m_channels[nIndex], channel);
+    if (!m_channels.contains(nIndex)) m_channels[nIndex] = AX_OS::MakeRef<CVideoChannel>(this, nIndex);
+    const Channel channel = m_channels[nIndex];
     lock.unlock();
-    if (old) old->CloseConnections();
+    channel->DropLink();
     return channel;
 }
 
@@ -281,12 +313,13 @@ void CDeviceCommMdl::CInterOnDisconnect(const CPduRef& event) {
 void CDeviceCommMdl::OnLinkLost(uint32_t nSlot) {
     const auto info = GetDeviceInfo();
     WriteLog("CDeviceCommMdl::CInterOnDisconnect %s:%u, nType = %u", info.strAddress.c_str(), info.nPort, nSlot);
-    bool bReport = false;
-    {
-        std::lock_guard lock(m_loginMutex);
-        m_login.eState = kLoggedOut;
-        bReport = std::exchange(m_login.bReported, false);
-    }
+    const bool bSubLink = nSlot == kFirstSubLink || nSlot == kSecondSubLink;
+    if (bSubLink && Offer(&CDeviceFeature::ExpectsSubLinkLoss)) return;
+    std::unique_lock lock(m_loginMutex);
+    m_login.eState = kLoggedOut;
+    const bool bReport = std::exchange(m_login.bReported, false);
+    const uint32_t nLosses = m_login.nLosses += bReport;
+    lock.unlock();
     if (nSlot == kMainLink) {
         ForgetSession();
     } else {
@@ -303,6 +336,7 @@ void CDeviceCommMdl::OnLinkLost(uint32_t nSlot) {
     device.nListenServerId = info.nListenServerId;
     device.nRegistrationValue = info.registration.nValue;
     device.nLoginId = info.nLoginId;
-    device.bMayReconnect = info.nLoginKind != kLoginReverse && info.nLoginKind != kLoginOldReverse;
+    device.nLosses = nLosses;
+    device.bMayReconnect = !IsRegisteredLogin(info.nLoginKind);
     PostPdu(message);
 }

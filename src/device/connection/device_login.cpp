@@ -14,11 +14,6 @@ namespace {
 
 constexpr size_t kMaxText = 255;
 
-// Frames of the older version.
-bool IsOldLogin(uint32_t nLoginKind) {
-    return nLoginKind == kLoginOldTcp || nLoginKind == kLoginOldReverse || nLoginKind == kLoginOldSerial;
-}
-
 // The digest as devices expect it: its bytes up to the first zero.
 std::string GetDigest(const std::string& strText) {
     const auto digest = MD5Digest(strText.substr(0, kMaxText));
@@ -43,6 +38,12 @@ void CDeviceCommMdl::LoginReq(const Request& request) {
 }
 
 void CDeviceCommMdl::Reconnect(const CRefPtr<CInterPdu>&) {
+    std::unique_lock lock(m_loginMutex);
+    const bool bBack = m_login.eState == kLoggedIn;
+    const uint32_t nLosses = m_login.nLosses;
+    lock.unlock();
+    // It has come back on an earlier order, at a time when nobody was waiting for that.
+    if (bBack) return ReportReconnection(nLosses);
     if (!BeginLogin(nullptr)) return;
     const auto info = GetDeviceInfo();
     WriteLog("CDeviceCommMdl Login Req, %s:%u, bReconnect = %d", info.strAddress.c_str(), info.nPort, 1);
@@ -98,13 +99,13 @@ void CDeviceCommMdl::OpenForLogin() {
 
 int32_t CDeviceCommMdl::OpenLoginLink(const CDvripLogin& request, bool& bConnecting) {
     switch (request.m_nLoginKind) {
-        case kLoginReverse:
-        case kLoginOldReverse:
+        case QVNET_LOGIN_REGISTERED:
+        case QVNET_LOGIN_REGISTERED_OLD:
             return GetLink(kMainLink) ? 0 : -1;
-        case kLoginSerial:
-        case kLoginOldSerial:
+        case QVNET_LOGIN_SERIAL:
+        case QVNET_LOGIN_SERIAL_OLD:
             return OpenLinkBySerial(request);
-        case kLoginP2P:
+        case QVNET_LOGIN_P2P:
             return ConnectNetConnection(kP2PConnection, kMainLink, request.m_strAddress, request.m_nPort, true);
         default:
             bConnecting = true;
@@ -159,7 +160,7 @@ void CDeviceCommMdl::BuildLoginPdu(bool bFirst, const std::string* pRealm) {
     const auto request = m_login.request;
     lock.unlock();
 
-    if (nLoginKind == kLoginP2P) {
+    if (nLoginKind == QVNET_LOGIN_P2P) {
         // There is nobody to ask.
         const auto answer = CDvripLoginAck::Create();
         answer->m_nChannelCount = 1;
@@ -169,7 +170,7 @@ void CDeviceCommMdl::BuildLoginPdu(bool bFirst, const std::string* pRealm) {
     const std::string& strPassword = request->m_strPassword;
     const auto login = CDvripLogin::Create(0, IsOldLogin(nLoginKind) ? 3 : 6);
     login->m_nLoginCommand = request->m_nLoginCommand;
-    login->m_nReverse = nLoginKind == kLoginReverse ? 2 : 0;
+    login->m_nReverse = nLoginKind == QVNET_LOGIN_REGISTERED ? 2 : 0;
     login->m_nAuthForm = bFirst || pRealm ? kChallengeForm : kPlainForm;
     if (bFirst) {
         login->m_strPasswordField = "********";
@@ -245,6 +246,7 @@ void CDeviceCommMdl::AcceptLogin(const CRefPtr<CDvripLoginAck>& answer) {
         std::lock_guard lock(m_loginMutex);
         if (m_login.eState != kChallenged && m_login.eState != kAnswering) return;
         m_login.eState = kOpening;
+        m_bAccepted = true;
         m_login.answer = answer;
     }
     m_linkWork->UpdateEvent(kOpenSubLinks, 0);
@@ -268,12 +270,12 @@ bool CDeviceCommMdl::OpenSubLinks() {
         HandleReverseClient();
         return info.bQuick || !GetLink(kMainLink).IsNull();
     }
-    if (info.nLoginKind == kLoginP2P) return true;
-    const bool bOldKind = info.nLoginKind == kLoginOldTcp || info.nLoginKind == kLoginOldSerial;
+    if (info.nLoginKind == QVNET_LOGIN_P2P) return true;
+    const bool bOldKind = info.nLoginKind == QVNET_LOGIN_ADDRESS_OLD || info.nLoginKind == QVNET_LOGIN_SERIAL_OLD;
     if (bOldKind && info.nVersion == kNewVersion) return true;
     if (bOldKind) {
         std::lock_guard lock(m_infoMutex);
-        m_info.nLoginKind = info.nLoginKind == kLoginOldTcp ? 0u : kLoginSerial;
+        m_info.nLoginKind = info.nLoginKind == QVNET_LOGIN_ADDRESS_OLD ? QVNET_LOGIN_ADDRESS : QVNET_LOGIN_SERIAL;
     }
     return StartSubConnections() >= 0;
 }
@@ -292,6 +294,7 @@ void CDeviceCommMdl::EndLogin(const CRefPtr<CDvripLoginAck>& answer) {
     if (!bLost) m_login.eState = bAccepted ? kLoggedIn : kLoggedOut;
     m_login.bReported |= bAccepted;
     const bool bReconnect = m_login.bReconnect;
+    const uint32_t nLosses = m_login.nLosses;
     const auto request = m_login.request;
     lock.unlock();
 
@@ -303,12 +306,18 @@ void CDeviceCommMdl::EndLogin(const CRefPtr<CDvripLoginAck>& answer) {
                  info.strAddress.c_str(), info.nPort, answer->m_nResult, bQuick,
                  static_cast<long long>(request->GetBirthTime()), static_cast<long long>(std::time(nullptr)));
     } else if (bAccepted) {
-        const auto message = AX_OS::MakeRef<CInterDeviceConnect>();
-        message->m_event.strAddress = info.strAddress;
-        message->m_event.nPort = info.nPort;
-        message->m_event.nLoginId = info.nLoginId;
-        PostPdu(message);
+        ReportReconnection(nLosses);
     }
+}
+
+void CDeviceCommMdl::ReportReconnection(uint32_t nLosses) {
+    const auto info = GetDeviceInfo();
+    const auto message = AX_OS::MakeRef<CInterDeviceConnect>();
+    message->m_event.strAddress = info.strAddress;
+    message->m_event.nPort = info.nPort;
+    message->m_event.nLoginId = info.nLoginId;
+    message->m_event.nLosses = nLosses;
+    PostPdu(message);
 }
 
 int32_t CDeviceCommMdl::OnLinkWork(uint32_t nEvent) {

@@ -128,7 +128,11 @@ void CSDKTcpServer::AddDevice(const CRegistration& registration, const CRefPtr<C
         DataCenter().UnregisterCommMdl(module->GetName());  // the server has been stopped meanwhile
         return;
     }
-    module->Start();
+    if (!module->Start()) {
+        DataCenter().DelReverseDevice(strSerial);
+        link->Close();
+        return;
+    }
     pDevice->SetReverseClient(m_nServerId, registration, link, IReverseDevice::kMainType, 0);
 }
 
@@ -151,17 +155,17 @@ void CSDKTcpServer::AddSubLink(const CRegistration& registration, const CRefPtr<
 void CSDKTcpServer::RefuseDevice(const std::string& strSerial, const CRefPtr<CSDKTcpClient>& link) {
     if (DataCenter().GetReverseDevice(strSerial, false)) {
         WriteLog("REPEAT serial = %s. conid = %d. queue size = %zu.", strSerial.c_str(), link->GetConnId(),
-                 CountRepeat(link->GetCreationTime()));
+                 CountRepeat(*link));
     } else {
         WriteLog("No room for serial = %s. conid = %d.", strSerial.c_str(), link->GetConnId());
         link->Close();
     }
 }
 
-size_t CSDKTcpServer::CountRepeat(Clock::time_point accepted) {
+size_t CSDKTcpServer::CountRepeat(const CSDKTcpClient& link) {
     constexpr std::chrono::seconds kHold(180);
     std::lock_guard lock(m_mutex);
-    std::erase_if(m_repeats, [oldest = Clock::now() - kHold](const auto time) { return time < oldest; });
-    m_repeats.push_back(accepted);
+    m_repeats.erase(m_repeats.begin(), m_repeats.lower_bound({Clock::now() - kHold, 0}));
+    m_repeats.emplace(link.GetCreationTime(), link.GetConnId());
     return m_repeats.size();
 }

@@ -12,8 +12,9 @@
 
 #include <atomic>
 #include <chrono>
-#include <deque>
 #include <mutex>
+#include <set>
+#include <utility>
 
 #include "device/connection/reverse_device.h"
 #include "framework/session_interfaces.h"
@@ -45,13 +46,14 @@ class CSDKTcpServer final : public TPTCPServer, public IListenServer, public ISD
 
     // Of the connections that no device module has taken over yet.
     void OnNetPacket(CoreFrame::CPduRef pdu, ISDKConnection* pConnection, uint32_t nClientId) override;
+    bool IsPeerKnown() const override { return false; }
     void DealWithRegister(const CDevSystemInfoAck& message, const AX_OS::CRefPtr<CSDKTcpClient>& link);
     void AddDevice(const CRegistration& registration, const AX_OS::CRefPtr<CSDKTcpClient>& link);
     void AddSubLink(const CRegistration& registration, const AX_OS::CRefPtr<CSDKTcpClient>& link, uint8_t nLinkType,
                     uint16_t nChannel);
 
     void RefuseDevice(const std::string& strSerial, const AX_OS::CRefPtr<CSDKTcpClient>& link);
-    size_t CountRepeat(Clock::time_point accepted);
+    size_t CountRepeat(const CSDKTcpClient& link);
 
     int32_t m_nServerId = 0;
     int32_t m_nPort = 0;
@@ -60,5 +62,6 @@ class CSDKTcpServer final : public TPTCPServer, public IListenServer, public ISD
     std::atomic<bool> m_bListening{false};
 
     std::mutex m_mutex;
-    std::deque<Clock::time_point> m_repeats;  // when the refused main links of the last minutes were accepted
+    // The refused main links of the last minutes: when each was accepted, and its id.
+    std::set<std::pair<Clock::time_point, int32_t>> m_repeats;
 };

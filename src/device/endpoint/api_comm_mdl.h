@@ -12,6 +12,7 @@
 // callbacks of the application.
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cstdint>
 #include <functional>
@@ -27,15 +28,28 @@
 #include "device/endpoint/endpoint_listener.h"
 #include "framework/session_interfaces.h"
 #include "protocol/login_messages.h"
+#include "qvnet/talk_formats.h"
 
-// What the application has set for a login. A feature that keeps something here adds its members; a callback goes in as
-// a CCallbackPair of its own type.
+// What the application has set for a login. A feature that keeps something here adds its members.
 struct LoginParam {
     std::string strDeviceAddress;
     uint32_t nDevicePort = 0;
     bool bAlarmListen = false;      // alarm states are told to the application
     bool bAlarmSubscribed = false;  // alarm events are; a reconnection subscribes again
     uint32_t nAnalyticsAlarms = 0;  // a mask of the analytics alarms among them
+    bool bAnalyticsListen = false;  // which have a subscription of their own, and a reconnection repeats it, too
+    uint32_t nDebugKind = 0;        // the EDebugKind of analytics records that the login has subscribed to
+    bool bF6EventsStopped = false;  // those that are still on their way aren't told
+
+    std::vector<int32_t> sensorSubscriptions;  // their ids
+    bool bSensorsStopped = false;              // with the last of them: values that are on their way aren't told
+
+    std::array<CCallbackPair<void (*)()>, 36> callbacks;  // by the number of their slot: see login_callbacks.h
+
+    uint32_t nTalkMode = 0;                       // 0: the library plays the sound of the login's talks
+    QVNET_TALK_TYPE talkFormat{-1, 0, 0, 0, {}};  // its encode type is below 0 until one has been agreed
+
+    int32_t nDownloadFileMode = 0;  // QVNET_DOWNLOAD_RAW or another
 };
 
 class CApiCommMdl final : public IApiCommMdl {
@@ -63,6 +77,12 @@ class CApiCommMdl final : public IApiCommMdl {
         std::lock_guard lock(m_paramMutex);
         return change(m_param);
     }
+    // One of them.
+    template <class T>
+    T GetLoginParam(T LoginParam::*pMember) const {
+        std::lock_guard lock(m_paramMutex);
+        return m_param.*pMember;
+    }
 
     // The listener of that class, for what the application sets in it.
     template <class Listener>
@@ -72,11 +92,16 @@ class CApiCommMdl final : public IApiCommMdl {
         }
         throw std::logic_error("no such listener");
     }
-    // Runs a callback of the application in its place among the login's events, unless the login ends before.
-    void Tell(std::function<void()> event);
+    // Runs a callback of the application in its place among the login's events, unless the login ends before. False
+    // when too many wait.
+    bool Tell(std::function<void()> event);
+    // For whoever has just switched a callback off: waits for the event that runs, as a logout does.
+    void AwaitEvent() const;
+    bool IsStopped() const { return m_bStopped; }  // for an event that calls the application more than once
 
     int32_t GetLoginID() const override { return m_nLoginID; }
     std::optional<uint32_t> GetAlarmSubscription() const override;
+    bool ListensToAnalytics() const override { return GetLoginParam(&LoginParam::bAnalyticsListen); }
     uint32_t AlarmEventRequest(std::span<const uint8_t, 16> request) override;
 
     void DealPdu(const CoreFrame::CPduRef& pdu) override;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "protocol/login_kinds.h"
 #include "runtime/text.h"
 
 std::array<uint32_t, CSDKDeviceInfo::kNumbers> CSDKDeviceInfo::MakeNumbers() {
@@ -106,8 +107,18 @@ void CSDKDeviceInfo::SetMediaAddress(size_t nIndex, CMediaAddress address) {
     if (nIndex < kMediaAddresses) m_mediaAddresses[nIndex] = std::move(address);
 }
 
+CNetworkGaps CSDKDeviceInfo::GetNetworkGaps() const {
+    std::lock_guard lock(m_mutex);
+    return m_networkGaps;
+}
+
+void CSDKDeviceInfo::SetNetworkGaps(const CNetworkGaps& gaps) {
+    std::lock_guard lock(m_mutex);
+    m_networkGaps = gaps;
+}
+
 std::string CSDKDeviceInfo::GetReverseSerial() const {
-    const bool bDialledIn = m_target.nLoginType == 10 || m_target.nLoginType == 11;
+    const bool bDialledIn = IsRegisteredLogin(m_target.nLoginType);
     return bDialledIn ? m_target.strAddress : std::string();
 }
 

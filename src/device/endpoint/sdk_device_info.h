@@ -13,16 +13,18 @@
 #include <cstdint>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
 #include "framework/session_interfaces.h"
+#include "qvnet/network_config.h"
 
 // What the login was asked for. It never changes.
 struct CLoginTarget {
-    uint32_t nLoginType = 0;  // 0 to 3 by address, 10 and 11 a device that dialled in, 12 and 13 by serial, 14 P2P
+    uint32_t nLoginType = 0;  // QVNET_LOGIN_...
     std::string strAddress;   // dotted for the types 0 to 3, else the device's serial
     uint32_t nPort = 0;
     std::string strUserName;  // UTF-8
@@ -33,13 +35,23 @@ struct CMediaAddress {
     uint32_t nPort = 0;
 };
 
+// What the last reading of the network settings didn't get from the device. The application can't have meant to change
+// it.
+struct CNetworkGaps {
+    bool bHostF = false;
+    bool bHostG = false;
+    std::optional<std::array<QVNET_NET_IF, 2>> interfaces;  // as they were shown without one of their lists
+    // As that reading gave them, or as the application has set them since: what it has set, it can take back.
+    QVNET_NET_CFG known{};
+};
+
 // Numbers. "Answer byte" is a byte of the header with which the device has accepted the login.
 enum EInfoNumber : int32_t {
     kInfoAnswerForms = 0,  // bits of the forms in which the device has answered: setting one keeps the others
     kInfoProtocolVersion = 1,
     kInfoAnswerByte2 = 2,
     kInfoDeviceType = 3,       // setting it sets both names, too
-    kInfoRecordType8 = 10,     // 3 yes, 0 no, kInfoUnknown
+    kInfoRecordType8 = 10,     // stays kInfoUnknown: no search for recordings needs to know
     kInfoLogFormat = 11,       // 4 the new one, 0 the old one, kInfoUnknown
     kInfoAnswerFlag31 = 12,    // bit 3 of answer byte 31
     kInfoAnswerByte20 = 13,    // further connections
@@ -66,7 +78,7 @@ enum EInfoText : int32_t {
     kInfoWebVersion = 7,
     kInfoSerialNumber = 8,
     kInfoSystemText37 = 9,
-    kInfoNetworkText = 23,  // of the device's network interfaces
+    kInfoNetworkText = 23,  // stays empty: each get and set reads the device's network interfaces anew
 };
 
 class CSDKDeviceInfo final : public ILoginRecord {
@@ -110,6 +122,9 @@ class CSDKDeviceInfo final : public ILoginRecord {
     // Held while something of the device's configuration is read, changed and written back.
     std::mutex& GetConfigMutex() { return m_configMutex; }
 
+    CNetworkGaps GetNetworkGaps() const;
+    void SetNetworkGaps(const CNetworkGaps& gaps);
+
     // Set when the call that logs in is about to return: before that the application hears nothing of the login.
     void SetLoginFinished() { m_bLoginFinished = true; }
     bool IsLoginFinished() const override { return m_bLoginFinished; }
@@ -144,6 +159,7 @@ class CSDKDeviceInfo final : public ILoginRecord {
     std::array<uint8_t, kRights> m_rights;
     std::array<uint8_t, kF6Caps> m_f6Caps{};
     std::array<uint16_t, 64> m_deviceMode{};
+    CNetworkGaps m_networkGaps;
     std::array<CMediaAddress, kMediaAddresses> m_mediaAddresses;
     std::array<std::vector<int32_t>, kCategories> m_handles;
     std::map<int32_t, std::array<int32_t, kPlaybackSlots>> m_playbackSlots;  // by channel; 0 is free

@@ -1,10 +1,8 @@
 #include "runtime/json/json.h"
 
 #include <json/value.h>
+#include <json/writer.h>
 
-#include <algorithm>
-#include <charconv>
-#include <cmath>
 #include <exception>
 #include <utility>
 
@@ -30,111 +28,17 @@ int64_t CutToInteger(double fValue) {
     return 0;
 }
 
-// Writes compact text. By hand, because JsonCpp's writers either escape all but ASCII or take longer to set up than to
-// write a usual request.
-class CJsonWriter {
-  public:
-    explicit CJsonWriter(std::string& strText) : m_strText(strText) {}
-
-    void WriteValue(const Json::Value& value) {
-        switch (value.type()) {
-            case Json::nullValue:
-                m_strText += "null";
-                break;
-            case Json::intValue:
-                WriteInteger(value.asInt64());
-                break;
-            case Json::uintValue:
-                WriteInteger(value.asUInt64());
-                break;
-            case Json::realValue:
-                WriteDouble(value.asDouble());
-                break;
-            case Json::stringValue: {
-                const char* pBegin = nullptr;
-                const char* pEnd = nullptr;
-                value.getString(&pBegin, &pEnd);
-                WriteString(pBegin, pEnd);
-                break;
-            }
-            case Json::booleanValue:
-                m_strText += value.asBool() ? "true" : "false";
-                break;
-            case Json::arrayValue:
-                WriteElements(value, '[', ']');
-                break;
-            case Json::objectValue:
-                WriteElements(value, '{', '}');
-                break;
-        }
-    }
-
-  private:
-    void WriteElements(const Json::Value& value, char cOpen, char cClose) {
-        m_strText += cOpen;
-        bool bFirst = true;
-        for (auto it = value.begin(); it != value.end(); ++it) {
-            if (!bFirst) m_strText += ',';
-            bFirst = false;
-            if (cOpen == '{') {
-                const char* pEnd = nullptr;
-                const char* pName = it.memberName(&pEnd);
-                WriteString(pName, pEnd);
-                m_strText += ':';
-            }
-            WriteValue(*it);
-        }
-        m_strText += cClose;
-    }
-
-    template <class T>
-    void WriteInteger(T nValue) {
-        char digits[24];
-        m_strText.append(digits, std::to_chars(digits, std::end(digits), nValue).ptr);
-    }
-
-    // As "%.17g" in the C locale, but never so that it reads as an integer.
-    void WriteDouble(double fValue) {
-        if (!std::isfinite(fValue)) {
-            m_strText += std::isnan(fValue) ? "null" : fValue < 0 ? "-1e+9999" : "1e+9999";
-            return;
-        }
-        char digits[40];
-        const char* pEnd = std::to_chars(digits, std::end(digits), fValue, std::chars_format::general, 17).ptr;
-        const std::string_view strDigits(digits, static_cast<size_t>(pEnd - digits));
-        m_strText += strDigits;
-        if (strDigits.find_first_of(".e") == std::string_view::npos) m_strText += ".0";
-    }
-
-    void WriteString(const char* pBegin, const char* pEnd) {
-        m_strText += '"';
-        while (true) {
-            const char* pSpecial = std::find_if(
-                pBegin, pEnd, [](char c) { return static_cast<uint8_t>(c) < 0x20 || c == '"' || c == '\\'; });
-            m_strText.append(pBegin, pSpecial);
-            if (pSpecial == pEnd) break;
-            WriteEscaped(*pSpecial);
-            pBegin = pSpecial + 1;
-        }
-        m_strText += '"';
-    }
-
-    void WriteEscaped(char c) {
-        static constexpr std::string_view kPlain = "\"\\\b\f\n\r\t";
-        static constexpr std::string_view kLetters = "\"\\bfnrt";
-        static constexpr std::string_view kHex = "0123456789abcdef";
-        m_strText += '\\';
-        if (const size_t nAt = kPlain.find(c); nAt != std::string_view::npos) {
-            m_strText += kLetters[nAt];
-        } else {
-            m_strText += "u00";
-            m_strText += kHex[static_cast<uint8_t>(c) >> 4];
-            m_strText += kHex[c & 15];
-        }
-    }
-
-    std::string& m_strText;
-};
+// Compact, with UTF-8 as it is.
+const Json::StreamWriterBuilder& GetWriterBuilder() {
+    static const auto* const pBuilder = [] {
+        auto* const pNew = new Json::StreamWriterBuilder;
+        (*pNew)["indentation"] = "";
+        (*pNew)["commentStyle"] = "None";
+        (*pNew)["emitUTF8"] = true;
+        return pNew;
+    }();
+    return *pBuilder;
+}
 
 }  // namespace
 
@@ -232,15 +136,7 @@ JsonRead CJsonView::Get(std::string& strValue) const {
 }
 
 std::string CJsonView::ToText() const {
-    std::string strText;
-    strText.reserve(256);
-    if (m_pValue) {
-        CJsonWriter(strText).WriteValue(*m_pValue);
-    } else {
-        strText += "null";
-    }
-    strText += '\n';
-    return strText;
+    return Json::writeString(GetWriterBuilder(), m_pValue ? *m_pValue : Json::Value::nullSingleton()) + '\n';
 }
 
 // --- CJsonRef

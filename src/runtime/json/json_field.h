@@ -42,7 +42,7 @@ struct CJsonField {
     enum EBoolRule : uint8_t { kNumber, kTrueIfOne, kTrueIfNotZero };
     enum ECondition : uint8_t { kAlways, kIfSet, kIfNotNegative, kEssential };
     enum EConstant : uint8_t { kNull, kBool, kInt, kWord };
-    enum ENeed : uint8_t { kPresent, kNeedObject, kNeedArray };
+    enum ENeed : uint8_t { kPresent, kNeedObject, kNeedArray, kNeedTrue };
 
     // --- The rules, each a changed copy of the row
 
@@ -83,10 +83,30 @@ struct CJsonField {
         row.bCounts = true;
         return row;
     }
+    consteval CJsonField UntilFull() const {
+        Require(bCounts, "only a LIST that counts passes over elements");
+        CJsonField row = *this;
+        row.bUntilFull = true;
+        return row;
+    }
+    consteval CJsonField KeepsPlaces() const {
+        CJsonField row = Counts();
+        row.bKeepsPlaces = true;
+        return row;
+    }
     consteval CJsonField First(uint32_t nElements) const {
         CJsonField row = ArrayRow();
         Require(nElements <= dims[0], "the array is shorter");
         row.nFirst = nElements;
+        return row;
+    }
+    consteval CJsonField Unless(const CJsonField& errors) const {
+        CJsonField row = ArrayRow();
+        Require(!bCounts, "a LIST that counts closes its gaps");
+        Require(errors.eKind == kInteger && errors.nSize == 4 && errors.nDims == 1 && errors.dims[0] == dims[0],
+                "each element needs an integer of 32 bits");
+        row.bUnless = true;
+        row.nUnlessOffset = errors.nOffset;
         return row;
     }
     consteval CJsonField Exact() const {
@@ -143,6 +163,9 @@ struct CJsonField {
     bool bRead = true;
     bool bWritten = true;
     bool bCounts = false;
+    bool bUntilFull = false;
+    bool bUnless = false;
+    bool bKeepsPlaces = false;
     bool bExact = false;
     bool bOrSingle = false;
     bool bOrFirst = false;
@@ -153,6 +176,7 @@ struct CJsonField {
     uint32_t nOffset = 0;
     uint32_t nSize = 0;  // of one element
     uint32_t nCountOffset = 0;
+    uint32_t nUnlessOffset = 0;
     uint32_t nFirst = 0;  // 0 for the whole array
     int32_t nMost = 0;    // 0 for no limit
     int32_t nValue = 0;
@@ -244,6 +268,7 @@ struct CJsonTableRows {
     static consteval CJsonField Needs(const char* szKey) { return Need(szKey, CJsonField::kPresent); }
     static consteval CJsonField NeedsObject(const char* szKey) { return Need(szKey, CJsonField::kNeedObject); }
     static consteval CJsonField NeedsArray(const char* szKey) { return Need(szKey, CJsonField::kNeedArray); }
+    static consteval CJsonField NeedsTrue(const char* szKey) { return Need(szKey, CJsonField::kNeedTrue); }
 
     template <class Field>
     static consteval CJsonField MakeField(const char* szKey, size_t nOffset) {

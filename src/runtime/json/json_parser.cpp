@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int kMaxDepth = 128;
+constexpr size_t kMaxValues = 1000000;  // each takes fifty times the memory of its shortest text
 
 bool IsHighSurrogate(uint32_t nCode) {
     return nCode >= 0xD800 && nCode < 0xDC00;
@@ -42,6 +43,7 @@ class CJsonParser {
 
     // Blanks before it are skipped.
     bool ReadValue(CJsonRef place, int nDepth) {
+        if (++m_nValues > kMaxValues) return false;
         switch (Peek()) {
             case '{':
                 return nDepth < kMaxDepth && ReadObject(place, nDepth + 1);
@@ -232,6 +234,7 @@ class CJsonParser {
 
     const char* m_pNext;
     const char* m_pEnd;
+    size_t m_nValues = 0;
     std::string m_strDecoded;
 };
 

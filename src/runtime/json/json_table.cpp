@@ -28,13 +28,6 @@ int64_t InRange(const CJsonField& row, int64_t nValue) {
     return row.nMost > 0 ? std::clamp<int64_t>(nValue, 0, row.nMost) : nValue;
 }
 
-// The place under a key, with the objects that lead to it.
-CJsonRef Place(CJsonRef object, std::string_view strKey) {
-    if (strKey.empty()) return object;
-    const size_t nDot = std::min(strKey.find('.'), strKey.size());
-    return Place(object[strKey.substr(0, nDot)], strKey.substr(std::min(nDot + 1, strKey.size())));
-}
-
 // The bytes from one element to the next.
 size_t Stride(const CJsonField& row, size_t nDim) {
     size_t nSize = row.nSize;
@@ -49,6 +42,10 @@ size_t Capacity(const CJsonField& row, const char* pStructure, bool bObeysCount)
     if (row.nCountSize == 0 || !bObeysCount) return nMost;
     const int64_t nCount = LoadInteger(pStructure + row.nCountOffset, row.nCountSize, true);
     return std::min(nMost, static_cast<size_t>(std::max<int64_t>(nCount, 0)));
+}
+
+bool IsSwitchedOff(const CJsonField& row, const char* pStructure, size_t nElement) {
+    return row.bUnless && LoadInteger(pStructure + row.nUnlessOffset + 4 * nElement, 4, true) != 0;
 }
 
 // --- Reading
@@ -145,13 +142,15 @@ void ReadArray(const CJsonField& row, CJsonView value, char* pStructure, JsonRea
     const size_t nSize = bSingle ? 1 : value.GetSize();
     if (row.bExact && nSize != row.dims[0]) return;
 
-    const size_t nElements = std::min(nSize, Capacity(row, pStructure, !row.bCounts));
+    const size_t nRoom = Capacity(row, pStructure, !row.bCounts);
+    const size_t nElements = row.bUntilFull ? nSize : std::min(nSize, nRoom);
     const size_t nStride = Stride(row, 0);
     size_t nRead = 0;
-    for (size_t i = 0; i < nElements; ++i) {
+    for (size_t i = 0; i < nElements && nRead < nRoom; ++i) {
         char* const pElement = pStructure + row.nOffset + nRead * nStride;
-        const bool bDone = ReadElement(row, 1, bSingle ? value : value[i], pElement, eReading);
-        if (bDone || !row.bCounts) {
+        const bool bDone =
+            !IsSwitchedOff(row, pStructure, i) && ReadElement(row, 1, bSingle ? value : value[i], pElement, eReading);
+        if (bDone || !row.bCounts || row.bKeepsPlaces) {
             ++nRead;
         } else {
             std::memset(pElement, 0, nStride);
@@ -163,6 +162,7 @@ void ReadArray(const CJsonField& row, CJsonView value, char* pStructure, JsonRea
 bool HasNeeded(const CJsonField& row, CJsonView value) {
     if (row.eNeed == CJsonField::kNeedObject) return value.IsObject();
     if (row.eNeed == CJsonField::kNeedArray) return value.IsArray();
+    if (row.eNeed == CJsonField::kNeedTrue) return value.Or(false);
     return !value.IsAbsent() && !value.IsNull();
 }
 
@@ -280,9 +280,10 @@ void WriteArray(const CJsonField& row, const char* pStructure, CJsonRef object) 
     std::optional<CJsonRef> array;  // made with its first element
     for (size_t i = 0; i < Capacity(row, pStructure, true); ++i) {
         const char* const pElement = pStructure + row.nOffset + i * nStride;
-        if (row.nDims == 1 && !IsWritten(row, pElement)) continue;
-        if (!array) array.emplace(Place(object, row.szKey));
-        WriteElement(row, 1, pElement, row.eKind == CJsonField::kObject ? array->Append() : array->At(i));
+        if (IsSwitchedOff(row, pStructure, i) || (row.nDims == 1 && !IsWritten(row, pElement))) continue;
+        if (!array) array.emplace(PlaceMember(object, row.szKey));
+        const bool bClosesGaps = row.eKind == CJsonField::kObject && !row.bUnless;
+        WriteElement(row, 1, pElement, bClosesGaps ? array->Append() : array->At(i));
     }
 }
 
@@ -295,6 +296,12 @@ CJsonView FindMember(CJsonView object, std::string_view strKey) {
         strKey.remove_prefix(std::min(nDot + 1, strKey.size()));
     }
     return object;
+}
+
+CJsonRef PlaceMember(CJsonRef object, std::string_view strKey) {
+    if (strKey.empty()) return object;
+    const size_t nDot = std::min(strKey.find('.'), strKey.size());
+    return PlaceMember(object[strKey.substr(0, nDot)], strKey.substr(std::min(nDot + 1, strKey.size())));
 }
 
 bool ReadRows(CJsonView object, void* pStructure, CJsonRows rows, JsonReading eReading) {
@@ -322,11 +329,11 @@ bool WriteRows(CJsonRef object, const void* pStructure, CJsonRows rows) {
     for (const CJsonField& row : std::span(rows.pFirst, rows.nCount)) {
         if (!row.bWritten || row.eKind == CJsonField::kNeed || row.eKind == CJsonField::kPreset) continue;
         if (row.eKind == CJsonField::kConstant) {
-            WriteConstant(row, Place(object, row.szKey));
+            WriteConstant(row, PlaceMember(object, row.szKey));
         } else if (row.nDims > 0) {
             WriteArray(row, pBytes, object);
         } else if (IsWritten(row, pBytes + row.nOffset)) {
-            WriteValue(row, pBytes + row.nOffset, Place(object, row.szKey));
+            WriteValue(row, pBytes + row.nOffset, PlaceMember(object, row.szKey));
         }
     }
     return true;

@@ -32,9 +32,12 @@
 //                 .Words(words, n, sz)  an unknown word reads as n, an unknown code is written as sz (null: left out)
 //     arrays      (none)                all elements are written; those that a message lacks stay as they are
 //                 .Counts()             of a LIST: reading stores the number of elements in the count instead of
-//                 obeying
-//                                       it, and passes over structures that can't be read
+//                                       obeying it, and passes over structures that can't be read
+//                 .UntilFull()          after .Counts(): what was passed over makes room for further elements
+//                 .KeepsPlaces()        as .Counts(), but what can't be read keeps its place and is counted
 //                 .First(n)             only the first n elements travel
+//                 .Unless(FIELD(a))     element i doesn't travel when a[i] isn't 0, and keeps its place: null when a
+//                                       later one is written. The row of a stands before it
 //                 .Exact()              read only from an array of exactly this length
 //                 .OrSingle()           a value in place of the array is read as its first element
 //     structures  .Of<Table>()          their table; needed
@@ -52,8 +55,8 @@
 // Rows without a field:
 //
 //     Constant("Enable", true)          always written, never read: an integer, a truth value, a text, or nullptr
-//     Needs("params.name")              reading fails without this member; NeedsObject and NeedsArray say what it must
-//                                       be, and an empty key means the object itself
+//     Needs("params.name")              reading fails without this member; NeedsObject, NeedsArray and NeedsTrue say
+//                                       what it must be, and an empty key means the object itself
 #pragma once
 
 #include <cstddef>
@@ -114,3 +117,5 @@ bool WriteFields(CJsonRef object, const T& structure, CJsonTable<T> table) {
 
 // What stands under a key as tables have it: members of members parted by dots.
 CJsonView FindMember(CJsonView object, std::string_view strKey);
+// The place under such a key, made with the objects that lead to it.
+CJsonRef PlaceMember(CJsonRef object, std::string_view strKey);

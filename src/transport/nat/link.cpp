@@ -164,7 +164,7 @@ bool CWQLink::SendPortData(uint16_t nPort, std::span<const uint8_t> data) {
         lock.unlock();
         return records->SendDatagramToPeer(message.GetBytes());
     }
-    return SendDatagram(m_sockets[m_ePath].Get(), message.GetBytes(), m_endpoint);
+    return SendDatagramAndUnlock(lock, m_sockets[m_ePath].Get(), message.GetBytes(), m_endpoint);
 }
 
 bool CWQLink::IsAnsweredBy(const CWQPacket& introduction) const {

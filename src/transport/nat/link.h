@@ -87,7 +87,6 @@ class CWQLink {
     void Join();  // waits for the thread; Close first
 
     int32_t GetId() const { return m_party.nLinkId; }
-    bool IsOpen() const { return !m_bClosing && !HasEnded(); }
     bool HasEnded() const;  // its thread does nothing any more
     // The link's number once it is connected, 0 when it has failed, -3 after the limit (0: none), which closes it.
     int32_t AwaitConnected(std::chrono::microseconds limit);

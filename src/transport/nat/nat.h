@@ -8,7 +8,7 @@
 // session along with its number, and doesn't reach the second.
 //
 // What runs between init and exit is one object, with its sockets and threads: the session with the service
-// (wq_service.h), the links (wq_link.h) and the streams on them (wq_stream.h).
+// (service.h), the links (link.h) and the streams on them (stream.h).
 #pragma once
 
 #include <atomic>

@@ -1,6 +1,6 @@
 // Connections to devices behind a NAT router, through the NAT-traversal service.
 //
-// The library has one NAT-traversal client (wq_nat.h). It knows its links by small numbers and reports on all of them
+// The library has one NAT-traversal client (nat.h). It knows its links by small numbers and reports on all of them
 // through one set of callbacks; here each link becomes a connection that the device sessions use like any other.
 //
 // Settings: "nat.key" is the access key that the service may ask for. Without one, as the library comes, the client

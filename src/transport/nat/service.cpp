@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 #include "platform/host_address.h"
 #include "runtime/address.h"
@@ -132,8 +133,8 @@ bool CWQService::IsServer(const CNetAddress& source) const {
 }
 
 void CWQService::SendToService(const CWQMessage& message) {
-    std::lock_guard lock(m_mutex);
-    Send(message, m_self.service);
+    Lock lock(m_mutex);
+    SendDatagramAndUnlock(lock, m_socket.Get(), message.GetBytes(), m_self.service);
 }
 
 int32_t CWQService::Query(std::string_view strDeviceId, std::span<char> reply, std::string& strServiceText) const {
@@ -328,7 +329,10 @@ void CWQService::DetectNatType(Lock& lock) {
 void CWQService::Receive() {
     Lock lock(m_mutex);
     pollfd items[] = {{.fd = m_socket.Get(), .events = POLLIN, .revents = 0}, m_wake.GetPollItem()};
+    const auto outgoing = std::exchange(m_outgoing, {});
     lock.unlock();
+    for (const auto& [message, target] : outgoing)
+        SendDatagram(items[0].fd, message.GetBytes(), target);
     if (!WaitReadable(items, NatTime(2s)) || m_bStopping) return;
 
     uint8_t buffer[kWQMaxDatagram];
@@ -473,6 +477,7 @@ bool CWQService::IsDue(const std::optional<Time>& last, std::chrono::seconds int
     return !last || CWQClock::now() - *last >= NatTime(interval);
 }
 
-void CWQService::Send(const CWQMessage& message, const CNetAddress& target) const {
-    SendDatagram(m_socket.Get(), message.GetBytes(), target);
+// Under the lock, on the session's thread. It goes out before that thread waits for the next datagram.
+void CWQService::Send(const CWQMessage& message, const CNetAddress& target) {
+    m_outgoing.emplace_back(message, target);
 }

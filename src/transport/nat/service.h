@@ -97,7 +97,7 @@ class CWQService {
     void TakeKeepalive(uint32_t nSeconds);
     void Confirm();
     bool IsDue(const std::optional<Time>& last, std::chrono::seconds interval) const;
-    void Send(const CWQMessage& message, const CNetAddress& target) const;
+    void Send(const CWQMessage& message, const CNetAddress& target);
 
     const Settings m_settings;
     const Events m_events;
@@ -107,6 +107,7 @@ class CWQService {
 
     mutable std::mutex m_mutex;  // guards all that follows
     CSocketHandle m_socket;
+    std::vector<std::pair<CWQMessage, CNetAddress>> m_outgoing;
     CWQSelf m_self;
     std::vector<Server> m_servers;
     int32_t m_nPingAnswers = 0;

@@ -1,5 +1,6 @@
 #include "transport/nat/socket.h"
 
+#include <fcntl.h>
 #include <sys/eventfd.h>
 
 #include <algorithm>
@@ -14,6 +15,10 @@ namespace {
 constexpr int kPortTries = 100;
 constexpr int kSendTries = 200;
 constexpr int kSendPauseMs = 10;
+
+bool IsOutOfRoom() {
+    return errno == ENOBUFS || errno == EAGAIN;
+}
 
 }  // namespace
 
@@ -59,13 +64,22 @@ uint16_t GetLocalPort(const CSocketHandle& socket) {
 bool SendDatagram(int nSocket, std::span<const uint8_t> data, const CNetAddress& target) {
     for (int i = 0; i < kSendTries; ++i) {
         if (SendTo(nSocket, data, &target) >= 0) return true;
-        if (errno != ENOBUFS && errno != EAGAIN) return false;
+        if (!IsOutOfRoom()) return false;
         pollfd writable{.fd = nSocket, .events = POLLOUT, .revents = 0};
         // Writable at once when it was not the socket's own buffer that was full.
         if (errno == ENOBUFS) writable.events = 0;
         poll(&writable, 1, kSendPauseMs);
     }
     return false;
+}
+
+bool SendDatagramAndUnlock(std::unique_lock<std::mutex>& lock, int nSocket, std::span<const uint8_t> data,
+                           CNetAddress target) {
+    const bool bSent = SendTo(nSocket, data, &target) >= 0;
+    // Its owner may close the socket meanwhile; a duplicate stays.
+    const CSocketHandle duplicate(!bSent && IsOutOfRoom() ? fcntl(nSocket, F_DUPFD_CLOEXEC, 0) : -1);
+    lock.unlock();
+    return bSent || (duplicate && SendDatagram(duplicate.Get(), data, target));
 }
 
 CWakeSignal::CWakeSignal() : m_event(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {}

@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <mutex>
 #include <span>
 
 #include "platform/socket_handle.h"
@@ -36,6 +37,9 @@ uint16_t GetLocalPort(const CSocketHandle& socket);
 
 // Waits a little, a few times, when the system has no room for the datagram.
 bool SendDatagram(int nSocket, std::span<const uint8_t> data, const CNetAddress& target);
+// The same for a socket that a lock guards. The lock is given up before any wait, and stays so.
+bool SendDatagramAndUnlock(std::unique_lock<std::mutex>& lock, int nSocket, std::span<const uint8_t> data,
+                           CNetAddress target);
 
 // Ends another thread's wait for sockets.
 class CWakeSignal {

@@ -1,0 +1,123 @@
+#include "player/window.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+#include <mutex>
+
+namespace {
+
+// Replies and events are the caller's to free.
+template <class Reply>
+auto Own(Reply* pReply) {
+    return std::unique_ptr<Reply, decltype([](Reply* p) { std::free(p); })>(pReply);
+}
+
+// One at a time: the name of the file with the display's credentials is made in a static buffer.
+xcb_connection_t* Connect(const std::string& strDisplay) {
+    static std::mutex mutex;
+    std::lock_guard lock(mutex);
+    return xcb_connect(strDisplay.c_str(), nullptr);
+}
+
+}  // namespace
+
+CPlayWindow::CPlayWindow(const PlayerHost& host, const std::string& strDisplay, void* hWindow)
+    : m_host(host), m_nWindow(static_cast<xcb_window_t>(reinterpret_cast<uintptr_t>(hWindow))) {
+    if (!hWindow) return;
+    if (m_nWindow != reinterpret_cast<uintptr_t>(hWindow) || strDisplay.empty()) {
+        GiveUp(strDisplay.empty() ? "DISPLAY is not set" : "it is no X11 window");
+        return;
+    }
+    m_pConnection = Connect(strDisplay);
+    if (xcb_connection_has_error(m_pConnection)) {
+        GiveUp("the display can't be opened");
+        return;
+    }
+    // Each connection has its own choice of events: the application's stays as it is.
+    const uint32_t nEvents = XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+    xcb_change_window_attributes(m_pConnection, m_nWindow, XCB_CW_EVENT_MASK, &nEvents);
+    const uint32_t nNoExposures = 0;
+    m_nContext = xcb_generate_id(m_pConnection);
+    xcb_create_gc(m_pConnection, m_nContext, m_nWindow, XCB_GC_GRAPHICS_EXPOSURES, &nNoExposures);
+    FollowWindow();
+}
+
+bool CPlayWindow::TakeEvents() {
+    if (!m_pConnection) return false;
+    bool bChanged = false;
+    while (const auto pEvent = Own(xcb_poll_for_event(m_pConnection))) {
+        const int nType = pEvent->response_type & 0x7F;
+        bChanged = bChanged || nType == XCB_EXPOSE || nType == XCB_CONFIGURE_NOTIFY;
+    }
+    if (xcb_connection_has_error(m_pConnection)) GiveUp("the display is gone");
+    return bChanged;
+}
+
+void CPlayWindow::Draw(const AVFrame& image, const std::function<void(void*)>& onDraw) {
+    if (!m_pConnection || !FollowWindow()) return;
+    const AVPixelFormat eFormat = GetPixelFormat();
+    if (eFormat == AV_PIX_FMT_NONE) return GiveUp("its kind of pixels is not known");
+    const AvFramePtr pPixels = m_scaler.Convert(image, m_nWidth, m_nHeight, eFormat);
+    if (!pPixels) return;
+    FillPixmap(*pPixels);
+    if (onDraw && Sync()) onDraw(reinterpret_cast<void*>(uintptr_t{m_nPixmap}));
+    xcb_copy_area(m_pConnection, m_nPixmap, m_nWindow, m_nContext, 0, 0, 0, 0, m_nWidth, m_nHeight);
+    Sync();
+}
+
+// Keeps the pixmap as large as the window. False when that is gone.
+bool CPlayWindow::FollowWindow() {
+    const auto pGeometry =
+        Own(xcb_get_geometry_reply(m_pConnection, xcb_get_geometry(m_pConnection, m_nWindow), nullptr));
+    if (!pGeometry) {
+        GiveUp("it doesn't exist");
+        return false;
+    }
+    if (pGeometry->width == m_nWidth && pGeometry->height == m_nHeight) return true;
+    m_nWidth = pGeometry->width;
+    m_nHeight = pGeometry->height;
+    m_nDepth = pGeometry->depth;
+    if (m_nPixmap != XCB_NONE) xcb_free_pixmap(m_pConnection, m_nPixmap);
+    m_nPixmap = xcb_generate_id(m_pConnection);
+    xcb_create_pixmap(m_pConnection, m_nDepth, m_nPixmap, pGeometry->root, m_nWidth, m_nHeight);
+    return true;
+}
+
+AVPixelFormat CPlayWindow::GetPixelFormat() const {
+    const bool bLittleEndian = xcb_get_setup(m_pConnection)->image_byte_order == XCB_IMAGE_ORDER_LSB_FIRST;
+    if (m_nDepth == 24 || m_nDepth == 32) return bLittleEndian ? AV_PIX_FMT_BGRA : AV_PIX_FMT_ARGB;
+    if (m_nDepth == 16) return bLittleEndian ? AV_PIX_FMT_RGB565LE : AV_PIX_FMT_RGB565BE;
+    return AV_PIX_FMT_NONE;
+}
+
+// In strips that fit into a request. The padding of each row goes along, and falls off the pixmap's edge.
+void CPlayWindow::FillPixmap(const AVFrame& pixels) {
+    constexpr size_t kRequestHeader = 32;
+    const auto nRowSize = static_cast<size_t>(pixels.linesize[0]);
+    const auto nPaddedWidth = static_cast<uint16_t>(nRowSize / (m_nDepth == 16 ? 2 : 4));
+    const size_t nRoom = 4 * size_t{xcb_get_setup(m_pConnection)->maximum_request_length} - kRequestHeader;
+    const size_t nStrip = std::max<size_t>(nRoom / nRowSize, 1);
+    for (size_t nTop = 0; nTop < m_nHeight; nTop += nStrip) {
+        const size_t nRows = std::min(nStrip, m_nHeight - nTop);
+        xcb_put_image(m_pConnection, XCB_IMAGE_FORMAT_Z_PIXMAP, m_nPixmap, m_nContext, nPaddedWidth,
+                      static_cast<uint16_t>(nRows), 0, static_cast<int16_t>(nTop), 0, m_nDepth,
+                      static_cast<uint32_t>(nRows * nRowSize), pixels.data[0] + nTop * nRowSize);
+    }
+}
+
+// Returns when the server has done all that it was asked.
+bool CPlayWindow::Sync() {
+    return Own(xcb_get_input_focus_reply(m_pConnection, xcb_get_input_focus(m_pConnection), nullptr)) != nullptr;
+}
+
+void CPlayWindow::GiveUp(const char* szWhy) {
+    m_host.Log(("window " + std::to_string(m_nWindow) + " is not drawn: " + szWhy).c_str());
+    Disconnect();
+}
+
+// The server frees what the connection has made.
+void CPlayWindow::Disconnect() {
+    if (m_pConnection) xcb_disconnect(m_pConnection);
+    m_pConnection = nullptr;
+}
