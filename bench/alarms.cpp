@@ -11,6 +11,8 @@
 #include <vector>
 
 #include "devices.h"
+#include "measure.h"
+#include "plain_sockets.h"
 #include "qvnet/alarm_messages.h"
 #include "qvnet/analytics_alarms.h"
 #include "qvnet/f6_events.h"
@@ -18,7 +20,6 @@
 #include "simulator/alarm_source.h"
 
 using namespace std::chrono_literals;
-using Clock = std::chrono::steady_clock;
 
 namespace {
 
@@ -48,11 +49,6 @@ std::string MakeBurst(EBurst eBurst) {
 
 // --- The device. It is too slow a sender to be measured against, so a relay in front of it writes the bursts: a GPS
 // subscription asks for one.
-
-void SendAll(int nSocket, std::string_view strBytes) {
-    for (ssize_t n = 0; !strBytes.empty() && (n = send(nSocket, strBytes.data(), strBytes.size(), MSG_NOSIGNAL)) > 0;)
-        strBytes.remove_prefix(static_cast<size_t>(n));
-}
 
 // False for a frame that is meant for the device.
 bool SendBurst(int nSocket, const CDeviceFrame& frame, const std::array<std::string, 2>& bursts) {
@@ -84,19 +80,12 @@ void Relay(CSocketHandle client, uint16_t nDevicePort, const std::array<std::str
 uint16_t StartDevice() {
     static const std::array bursts{MakeBurst(kAnalytics), MakeBurst(kF6)};
     static CSimulatedDevice device;
-    static const CSocketHandle server(socket(AF_INET, SOCK_STREAM, 0));
-    sockaddr_in address = MakeAddress(0);
-    socklen_t nSize = sizeof(address);
-    auto* const pAddress = reinterpret_cast<sockaddr*>(&address);
-    if (bind(server.Get(), pAddress, nSize) != 0 || listen(server.Get(), 512) != 0) std::abort();
-    getsockname(server.Get(), pAddress, &nSize);
+    static const CPlainServer server;
     std::thread([] {
         for (;;)
-            std::thread(Relay, CSocketHandle(accept(server.Get(), nullptr, nullptr)), device.GetPort(),
-                        std::cref(bursts))
-                .detach();
+            std::thread(Relay, server.Accept(), device.GetPort(), std::cref(bursts)).detach();
     }).detach();
-    return ntohs(address.sin_port);
+    return server.GetPort();
 }
 
 // --- The receivers

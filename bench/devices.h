@@ -1,17 +1,13 @@
-// What the benchmarks of the exported functions share: devices in a process of their own, and a look at this one.
+// What the benchmarks of the exported functions share: devices in a process of their own, and the login.
 #pragma once
 
-#include <netinet/in.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
-#include <sys/socket.h>
 #include <unistd.h>
 
-#include <chrono>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
 
 #include "platform/socket_handle.h"
 #include "qvnet/login.h"
@@ -48,21 +44,6 @@ class CDeviceProcess {
     Ports m_ports{};
 };
 
-inline sockaddr_in MakeAddress(uint16_t nPort) {
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    address.sin_port = htons(nPort);
-    return address;
-}
-
-inline CSocketHandle ConnectToLoopback(uint16_t nPort) {
-    CSocketHandle socket(::socket(AF_INET, SOCK_STREAM, 0));
-    const sockaddr_in address = MakeAddress(nPort);
-    if (connect(socket.Get(), reinterpret_cast<const sockaddr*>(&address), sizeof(address)) != 0) std::abort();
-    return socket;
-}
-
 inline int32_t LogIn(uint16_t nPort) {
     const CDeviceSettings settings;
     int32_t nError = 0;
@@ -71,19 +52,4 @@ inline int32_t LogIn(uint16_t nPort) {
     if (lLoginID > 0) return lLoginID;
     std::fprintf(stderr, "a login has failed for reason %d\n", nError);
     std::exit(1);
-}
-
-inline double Seconds(std::chrono::steady_clock::time_point start) {
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-inline double GetProcessorSeconds() {
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    return static_cast<double>(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
-           static_cast<double>(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
-}
-
-inline ptrdiff_t CountThreads() {
-    return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator());
 }

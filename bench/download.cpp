@@ -10,12 +10,13 @@
 
 #include <algorithm>
 #include <atomic>
-#include <fstream>
 #include <string>
 #include <thread>
 #include <vector>
 
 #include "devices.h"
+#include "measure.h"
+#include "plain_sockets.h"
 #include "qvnet/qvnet.h"
 #include "runtime/settings.h"
 #include "simulator/simulated_device.h"
@@ -102,9 +103,7 @@ double MeasureRate(int32_t lLoginID, const std::string& strPath) {
 }
 
 double GetResidentMiB() {
-    double dPages = 0;
-    std::ifstream("/proc/self/statm") >> dPages >> dPages;
-    return dPages * static_cast<double>(getpagesize()) / kMiB;
+    return static_cast<double>(GetResidentBytes()) / kMiB;
 }
 
 int32_t TakeSlowly(int32_t, uint32_t, const uint8_t*, uint32_t, void*) {

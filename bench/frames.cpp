@@ -1,12 +1,12 @@
 // How fast frames are cut out of a stream, against copying the same bytes into a reused buffer of 2 MiB.
 // Fails when it takes more than twice as long.
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <vector>
 
+#include "measure.h"
 #include "protocol/qvav/frame_splitter.h"
 #include "simulator/media_frames.h"
 
@@ -24,9 +24,9 @@ template <class Work>
 double Best(Work work) {
     double best = 1e9;
     for (int i = 0; i < kRounds; ++i) {
-        const auto start = std::chrono::steady_clock::now();
+        const auto start = Clock::now();
         work();
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+        best = std::min(best, Seconds(start));
     }
     return best;
 }

@@ -14,6 +14,8 @@
 #include <thread>
 
 #include "devices.h"
+#include "measure.h"
+#include "plain_sockets.h"
 #include "qvnet/qvnet.h"
 #include "simulator/simulated_device.h"
 

@@ -3,13 +3,13 @@
 #include <netinet/in.h>
 #include <sys/socket.h>
 
-#include <chrono>
 #include <cstdio>
 #include <functional>
 #include <memory>
 #include <thread>
 #include <vector>
 
+#include "measure.h"
 #include "transport/nat/records.h"
 #include "transport/socket_calls.h"
 
@@ -24,9 +24,9 @@ CNetAddress Loopback(int nLast) {
 }
 
 double Measure(const std::function<void()>& run) {
-    const auto start = std::chrono::steady_clock::now();
+    const auto start = Clock::now();
     run();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return Seconds(start);
 }
 
 // Two ends that carry bytes.

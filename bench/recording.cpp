@@ -1,12 +1,12 @@
 // How fast a stream of pictures and AAC sound is recorded into an MP4 file, against writing the same bytes to a plain
 // file. Fails when it takes more than twice as long.
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <string>
 
+#include "measure.h"
 #include "media/formats/mp4_recorder.h"
 #include "simulator/media_frames.h"
 
@@ -17,10 +17,6 @@ using media_test::Bytes;
 constexpr size_t kStreamSize = 256 * 1024 * 1024;
 constexpr size_t kPiece = 64 * 1024;  // as it comes from the network
 constexpr int kRounds = 7;
-
-double Seconds(const std::chrono::steady_clock::time_point& start) {
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 Bytes MakePicture(uint8_t nType, size_t nSize) {
     Bytes picture(nSize);
@@ -47,7 +43,7 @@ Bytes MakeStream() {
 }
 
 double WritePlain(const Bytes& stream, const std::string& strPath) {
-    const auto start = std::chrono::steady_clock::now();
+    const auto start = Clock::now();
     std::FILE* const pFile = std::fopen(strPath.c_str(), "wb");
     if (!pFile) std::exit(EXIT_FAILURE);
     for (size_t nAt = 0; nAt < stream.size(); nAt += kPiece) {
@@ -58,7 +54,7 @@ double WritePlain(const Bytes& stream, const std::string& strPath) {
 }
 
 double Record(const Bytes& stream, const std::string& strPath) {
-    const auto start = std::chrono::steady_clock::now();
+    const auto start = Clock::now();
     CMp4Recorder recorder;
     if (recorder.Open(strPath.c_str()) == 0) std::exit(EXIT_FAILURE);
     for (size_t nAt = 0; nAt < stream.size(); nAt += kPiece) {

@@ -3,22 +3,18 @@
 //   request   a synchronous F5 request through an exported function, against the same bytes on a plain socket
 //   tunnel    QVNET_TunnelSend with 1 KiB, against the same
 //   logins    500 at once: threads, memory, and processor time while nothing happens
-#include <arpa/inet.h>
-#include <netinet/in.h>
-#include <netinet/tcp.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <fstream>
 #include <string>
 #include <thread>
 #include <vector>
 
 #include "devices.h"
+#include "measure.h"
+#include "plain_sockets.h"
 #include "qvnet/qvnet.h"
 #include "simulator/simulated_device.h"
 
@@ -26,12 +22,6 @@ namespace {
 
 constexpr char kRequest[] = R"({"Request":{"OperateType":"GetConfig","Name":"UPNP_STATE"}})";
 constexpr char kAnswer[] = R"({"Request":{"OperateType":"AckGetConfig","Name":"UPNP_STATE"},"nSize":24,"nState":1})";
-
-void SendAll(int nSocket, const std::string& strBytes) {
-    if (send(nSocket, strBytes.data(), strBytes.size(), MSG_NOSIGNAL) != static_cast<ssize_t>(strBytes.size())) {
-        std::abort();
-    }
-}
 
 // False at the end of the connection.
 bool ReadFrame(int nSocket, std::string& strReceived, CDeviceFrame& frame) {
@@ -72,12 +62,6 @@ void ServePlainly(CSocketHandle socket) {
         SendAll(socket.Get(), AnswerPlainly(request).Encode());
 }
 
-CSocketHandle SetNoDelay(CSocketHandle socket) {
-    const int nOn = 1;
-    setsockopt(socket.Get(), IPPROTO_TCP, TCP_NODELAY, &nOn, sizeof(nOn));
-    return socket;
-}
-
 struct CPorts {
     uint16_t nPlain;
     uint16_t nSimulated;
@@ -85,17 +69,12 @@ struct CPorts {
 
 // They stay until the process ends.
 CPorts StartDevices() {
-    const int nListener = socket(AF_INET, SOCK_STREAM, 0);
-    sockaddr_in address = MakeAddress(0);
-    socklen_t nSize = sizeof(address);
-    bind(nListener, reinterpret_cast<sockaddr*>(&address), nSize);
-    listen(nListener, 16);
-    getsockname(nListener, reinterpret_cast<sockaddr*>(&address), &nSize);
-    std::thread([nListener] {
+    static const CPlainServer server;
+    std::thread([] {
         for (;;)
-            std::thread(ServePlainly, SetNoDelay(CSocketHandle(accept(nListener, nullptr, nullptr)))).detach();
+            std::thread(ServePlainly, SetNoDelay(server.Accept())).detach();
     }).detach();
-    return {ntohs(address.sin_port), (new CSimulatedDevice)->GetPort()};
+    return {server.GetPort(), (new CSimulatedDevice)->GetPort()};
 }
 
 // --- Measuring
@@ -136,13 +115,6 @@ void MeasureTunnel(uint16_t nPort, int32_t lLoginID) {
     const double dSend = Seconds(start) / kRequests * 1e6;
     std::printf("tunnel    %.1f us, plain %.1f us: %.1f times (goal: 4 at most)\n", dSend, dPlain, dSend / dPlain);
     QVNET_CloseTunnel(lTunnel);
-}
-
-size_t GetResidentBytes() {
-    size_t nTotal = 0;
-    size_t nResident = 0;
-    std::ifstream("/proc/self/statm") >> nTotal >> nResident;
-    return nResident * static_cast<size_t>(getpagesize());
 }
 
 // In thousandths of one processor.

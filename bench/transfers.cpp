@@ -16,6 +16,8 @@
 #include <vector>
 
 #include "devices.h"
+#include "measure.h"
+#include "plain_sockets.h"
 #include "qvnet/analytics_files.h"
 #include "qvnet/file_transfers.h"
 #include "qvnet/management.h"

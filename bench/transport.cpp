@@ -3,36 +3,28 @@
 //   frames     device frames of 8 KiB, cut and handed to a listener that only counts them, against a plain recv loop
 //   requests   a small frame and its answer, against the same on plain sockets
 //   idle       processor time and memory of 1,000 connections on which nothing happens
-#include <arpa/inet.h>
-#include <netinet/in.h>
-#include <netinet/tcp.h>
 #include <sys/resource.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
-#include <fstream>
 #include <semaphore>
 #include <thread>
 #include <vector>
 
+#include "measure.h"
+#include "plain_sockets.h"
 #include "protocol/parsers.h"
+#include "runtime/text_bytes.h"
 #include "transport/sdk_clients.h"
 #include "transport/socket_engine.h"
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
 using Bytes = std::vector<uint8_t>;
 
 constexpr size_t kFrameSize = 8 * 1024;
 constexpr size_t kTotal = size_t{3} << 30;
-
-double Seconds(Clock::time_point start) {
-    return std::chrono::duration<double>(Clock::now() - start).count();
-}
 
 class CListener : public ISDKTPListener {
   public:
@@ -42,39 +34,6 @@ class CListener : public ISDKTPListener {
     std::atomic<size_t> m_nFrames{0};
     size_t m_nWanted = 1;
     std::counting_semaphore<> m_done{0};
-};
-
-// A listening socket whose connections are handled by plain code on threads of their own.
-class CPeer {
-  public:
-    CPeer() {
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        socklen_t nSize = sizeof(address);
-        bind(m_socket.Get(), reinterpret_cast<sockaddr*>(&address), nSize);
-        listen(m_socket.Get(), 1024);
-        getsockname(m_socket.Get(), reinterpret_cast<sockaddr*>(&address), &nSize);
-        m_address = address;
-    }
-    uint16_t GetPort() const { return ntohs(m_address.sin_port); }
-    CSocketHandle Accept() {
-        CSocketHandle handle(accept(m_socket.Get(), nullptr, nullptr));
-        const int nOn = 1;
-        setsockopt(handle.Get(), IPPROTO_TCP, TCP_NODELAY, &nOn, sizeof(nOn));
-        return handle;
-    }
-    CSocketHandle ConnectPlain() {
-        CSocketHandle handle(socket(AF_INET, SOCK_STREAM, 0));
-        if (connect(handle.Get(), reinterpret_cast<sockaddr*>(&m_address), sizeof(m_address)) != 0) std::abort();
-        const int nOn = 1;
-        setsockopt(handle.Get(), IPPROTO_TCP, TCP_NODELAY, &nOn, sizeof(nOn));
-        return handle;
-    }
-
-  private:
-    CSocketHandle m_socket{socket(AF_INET, SOCK_STREAM, 0)};
-    sockaddr_in m_address{};
 };
 
 Bytes MakeFrames(uint8_t nCommand, size_t nSize, size_t nCount) {
@@ -90,21 +49,16 @@ Bytes MakeFrames(uint8_t nCommand, size_t nSize, size_t nCount) {
     return frames;
 }
 
-void SendAll(int nSocket, const Bytes& bytes) {
-    for (size_t n = 0; n < bytes.size();)
-        n += static_cast<size_t>(std::max<ssize_t>(send(nSocket, &bytes[n], bytes.size() - n, MSG_NOSIGNAL), 0));
-}
-
 void StreamFrames(int nSocket) {
     constexpr uint8_t kRealMedia = 0xBC;
     const Bytes frames = MakeFrames(kRealMedia, kFrameSize, 32);
     for (size_t n = 0; n < kTotal; n += frames.size())
-        SendAll(nSocket, frames);
+        SendAll(nSocket, BytesAsText(frames));
 }
 
-double MeasurePlainStream(CPeer& peer) {
-    const CSocketHandle client = peer.ConnectPlain();
-    const CSocketHandle server = peer.Accept();
+double MeasurePlainStream(const CPlainServer& peer) {
+    const CSocketHandle client = SetNoDelay(ConnectToLoopback(peer.GetPort()));
+    const CSocketHandle server = SetNoDelay(peer.Accept());
     Bytes buffer(128 * 1024);
     const auto start = Clock::now();
     std::thread sender([&] { StreamFrames(server.Get()); });
@@ -115,12 +69,12 @@ double MeasurePlainStream(CPeer& peer) {
     return static_cast<double>(kTotal) / dSeconds / 1e9;
 }
 
-double MeasureFrames(CPeer& peer) {
+double MeasureFrames(const CPlainServer& peer) {
     CListener listener;
     listener.m_nWanted = kTotal / kFrameSize;
     const auto client = AX_OS::MakeRef<CSDKTcpClient>(&listener, 0, kDvripParser);
     if (client->Connect("127.0.0.1", peer.GetPort(), 1000) != 0) std::abort();
-    const CSocketHandle server = peer.Accept();
+    const CSocketHandle server = SetNoDelay(peer.Accept());
     const auto start = Clock::now();
     std::thread sender([&] { StreamFrames(server.Get()); });
     listener.m_done.acquire();
@@ -138,18 +92,18 @@ std::thread Echo(int nSocket) {
     return std::thread([nSocket] {
         Bytes buffer(kRequestSize);
         while (recv(nSocket, buffer.data(), buffer.size(), MSG_WAITALL) > 0)
-            SendAll(nSocket, buffer);
+            SendAll(nSocket, BytesAsText(buffer));
     });
 }
 
-double MeasurePlainRequests(CPeer& peer) {
-    CSocketHandle client = peer.ConnectPlain();
-    const CSocketHandle server = peer.Accept();
+double MeasurePlainRequests(const CPlainServer& peer) {
+    CSocketHandle client = SetNoDelay(ConnectToLoopback(peer.GetPort()));
+    const CSocketHandle server = SetNoDelay(peer.Accept());
     std::thread echo = Echo(server.Get());
     Bytes request = MakeFrames(kStatusAnswer, kRequestSize, 1);
     const auto start = Clock::now();
     for (int i = 0; i < kRequests; ++i) {
-        SendAll(client.Get(), request);
+        SendAll(client.Get(), BytesAsText(request));
         if (recv(client.Get(), request.data(), request.size(), MSG_WAITALL) <= 0) std::abort();
     }
     const double dSeconds = Seconds(start);
@@ -158,11 +112,11 @@ double MeasurePlainRequests(CPeer& peer) {
     return dSeconds / kRequests * 1e6;
 }
 
-double MeasureRequests(CPeer& peer) {
+double MeasureRequests(const CPlainServer& peer) {
     CListener listener;
     const auto client = AX_OS::MakeRef<CSDKTcpClient>(&listener, 0, kDvripParser);
     if (client->Connect("127.0.0.1", peer.GetPort(), 1000) != 0) std::abort();
-    const CSocketHandle server = peer.Accept();
+    const CSocketHandle server = SetNoDelay(peer.Accept());
     std::thread echo = Echo(server.Get());
     const Bytes request = MakeFrames(kStatusAnswer, kRequestSize, 1);
     const auto start = Clock::now();
@@ -176,20 +130,6 @@ double MeasureRequests(CPeer& peer) {
     return dSeconds / kRequests * 1e6;
 }
 
-size_t GetResidentBytes() {
-    size_t nTotal = 0;
-    size_t nResident = 0;
-    std::ifstream("/proc/self/statm") >> nTotal >> nResident;
-    return nResident * static_cast<size_t>(getpagesize());
-}
-
-double GetProcessorSeconds() {
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    return static_cast<double>(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
-           static_cast<double>(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
-}
-
 // Of this process, in a second in which nobody asks it for anything.
 double MeasureIdleMilliseconds() {
     constexpr int kSeconds = 3;
@@ -199,7 +139,7 @@ double MeasureIdleMilliseconds() {
     return (GetProcessorSeconds() - dBefore) * 1000 / kSeconds;
 }
 
-void MeasureIdle(CPeer& peer) {
+void MeasureIdle(const CPlainServer& peer) {
     constexpr size_t kConnections = 1000;
     CListener listener;
     std::vector<CSocketHandle> servers;
@@ -211,7 +151,7 @@ void MeasureIdle(CPeer& peer) {
     for (size_t i = 0; i < kConnections; ++i) {
         clients.push_back(AX_OS::MakeRef<CSDKTcpClient>(&listener, 0, kDvripParser));
         if (clients.back()->Connect("127.0.0.1", peer.GetPort(), 1000) != 0) std::abort();
-        servers.push_back(peer.Accept());
+        servers.push_back(SetNoDelay(peer.Accept()));
     }
     const size_t nAfter = GetResidentBytes();
     std::printf("idle      %.2f ms of processor time in a second, without connections %.2f ms; %zu bytes for each\n",
@@ -228,7 +168,7 @@ int main() {
     CKodvripParser parser;
     SetProtocolParser(kDvripParser, &parser);
     if (IOCPStartup() != 0) return 1;
-    CPeer peer;
+    const CPlainServer peer;
     MeasureIdle(peer);
     for (int i = 0; i < 3; ++i) {
         const double dPlain = MeasurePlainStream(peer);

@@ -140,12 +140,14 @@ QVNET_API int32_t QVNET_IVA_SetAlarmEnable(int32_t lLoginID, const QVNET_IVA_ALA
 
 /* --- The perimeter of a bank (BZS) ------------------------------------------------------------------------------ */
 
+/* The size of the picture, the regions that are left out, and how objects are told from the background. */
 QVNET_API int32_t QVNET_IVA_GetBZSBasicSet(int32_t lLoginID, QVNET_IVA_BZS_BASIC_SET* pConfig);
 QVNET_API int32_t QVNET_IVA_SetBZSBasicSet(int32_t lLoginID, const QVNET_IVA_BZS_BASIC_SET* pConfig);
 QVNET_API int32_t QVNET_IVA_GetBZSBasicSetV2(int32_t lLoginID, QVNET_IVA_BZS_BASIC_SET* pConfig, int32_t nChannel);
 QVNET_API int32_t QVNET_IVA_SetBZSBasicSetV2(int32_t lLoginID, const QVNET_IVA_BZS_BASIC_SET* pConfig,
                                              int32_t nChannel);
 
+/* Which troubles of the camera are noticed. */
 QVNET_API int32_t QVNET_IVA_GetBZSCameraAbnormal(int32_t lLoginID, QVNET_IVA_CAMERA_ABNORMAL* pConfig);
 QVNET_API int32_t QVNET_IVA_SetBZSCameraAbnormal(int32_t lLoginID, const QVNET_IVA_CAMERA_ABNORMAL* pConfig);
 QVNET_API int32_t QVNET_IVA_GetBZSCameraAbnormalV2(int32_t lLoginID, QVNET_IVA_CAMERA_ABNORMAL* pConfig,
@@ -155,14 +157,21 @@ QVNET_API int32_t QVNET_IVA_SetBZSCameraAbnormalV2(int32_t lLoginID, const QVNET
 
 /* --- Bank halls and rooms (SSB) --------------------------------------------------------------------------------- */
 
+/* A hall: the size of the picture, the regions that are left out, and how objects are told from the background. */
 QVNET_API int32_t QVNET_IVA_GetSSBHallFunc(int32_t lLoginID, QVNET_IVA_SSB_HALL_FUNC* pConfig, int32_t nChannel);
 QVNET_API int32_t QVNET_IVA_SetSSBHallFunc(int32_t lLoginID, const QVNET_IVA_SSB_HALL_FUNC* pConfig, int32_t nChannel);
+
+/* What counts as abnormal in a hall: lingering, gathering, falling, fighting. */
 QVNET_API int32_t QVNET_IVA_GetSSBHallAbnormal(int32_t lLoginID, QVNET_IVA_SSB_HALL_ABNORMAL* pConfig,
                                                int32_t nChannel);
 QVNET_API int32_t QVNET_IVA_SetSSBHallAbnormal(int32_t lLoginID, const QVNET_IVA_SSB_HALL_ABNORMAL* pConfig,
                                                int32_t nChannel);
+
+/* A room: the regions that are left out, and its thresholds. */
 QVNET_API int32_t QVNET_IVA_GetSSBRoomFunc(int32_t lLoginID, QVNET_IVA_SSB_ROOM_FUNC* pConfig, int32_t nChannel);
 QVNET_API int32_t QVNET_IVA_SetSSBRoomFunc(int32_t lLoginID, const QVNET_IVA_SSB_ROOM_FUNC* pConfig, int32_t nChannel);
+
+/* Which troubles of the camera are noticed. */
 QVNET_API int32_t QVNET_IVA_GetSSBCameraAbnormal(int32_t lLoginID, QVNET_IVA_CAMERA_ABNORMAL* pConfig,
                                                  int32_t nChannel);
 QVNET_API int32_t QVNET_IVA_SetSSBCameraAbnormal(int32_t lLoginID, const QVNET_IVA_CAMERA_ABNORMAL* pConfig,

@@ -156,8 +156,10 @@ QVNET_API int32_t QVNET_GetProtocolSort(int32_t lLoginID, QVNET_NVR_PROTOCOL_SOR
 
 /* --- Numbers of channels, and how they are ---------------------------------------------------------------------- */
 
+/* How many channels and alarm inputs the recorder has. */
 QVNET_API int32_t QVNET_NVR_GetChannelInfo(int32_t lLoginID, QVNET_NVR_CHANNEL_INFO* pInfo);
 
+/* The ways in which the recorder can share out local and network channels, and the one in force. */
 QVNET_API int32_t QVNET_Nvr_GetChannelMode(int32_t lLoginID, QVNET_NVR_CHANNEL_MODE* pConfig);
 QVNET_API int32_t QVNET_Nvr_SetChannelMode(int32_t lLoginID, const QVNET_NVR_CHANNEL_MODE* pConfig);
 

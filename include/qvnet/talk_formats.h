@@ -13,7 +13,7 @@ typedef struct QVNET_TALK_TYPE {
 } QVNET_TALK_TYPE;
 
 typedef struct QVNET_CHANNEL_TALK_LIST {
-    int32_t nSupportNum; /* formats in use */
+    int32_t nSupportNum; /* formats in use; from QVNET_ChannelTalkInfo as the device says, also above 64 */
     QVNET_TALK_TYPE type[64];
     uint8_t byReserved[64];
 } QVNET_CHANNEL_TALK_LIST;

@@ -25,6 +25,7 @@
 #include <exception>
 #include <functional>
 
+#include "runtime/callback_wait.h"
 #include "runtime/data_center_ex.h"
 #include "runtime/diagnostics.h"
 #include "runtime/error_codes.h"
@@ -47,6 +48,7 @@ class CApiServer {
 // Does the work of an exported function. What is thrown ends here, as a failure: the application may be written in C.
 template <class Work>
 auto ApiCall(Work work) noexcept -> decltype(work()) {
+    const CCallbackWait wholeCall;
     try {
         return work();
     } catch (const std::exception& error) {

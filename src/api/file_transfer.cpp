@@ -38,7 +38,7 @@ int32_t RunTransfer(const FileJobRef& job) {
 }
 
 uint32_t StopTransfer(int32_t lHandle) {
-    const auto module = FindHandleModule<CFileCommMdl>(kFileModule, lHandle);
+    const auto module = FindModuleToStop<CFileCommMdl>(kFileModule, lHandle);
     if (!module) return QVNET_ERROR_INVALID_HANDLE;
     module->StopJob(true);
     return kSuccess;
@@ -50,7 +50,7 @@ bool CheckTransferPath(const FileParam& param) {
 
 // The login's handles are asked: a record of it elsewhere would outlast a reconnection, which frees them all.
 CRefPtr<CFileCommMdl> FindSoleTransfer(int32_t lLoginID, const FileJobTest& isOfKind) {
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return nullptr;
     for (const int32_t nHandle : device->GetCommModules(kFileModule)) {
         const auto module = FindHandleModule<CFileCommMdl>(kFileModule, nHandle);
@@ -58,6 +58,15 @@ CRefPtr<CFileCommMdl> FindSoleTransfer(int32_t lLoginID, const FileJobTest& isOf
         if (job && isOfKind(*job)) return module;
     }
     return nullptr;
+}
+
+void StopSoleTransfer(int32_t lLoginID, const FileJobTest& isOfKind) {
+    if (const auto module = FindSoleTransfer(lLoginID, isOfKind)) return module->StopJob(false);
+    // A thread of the library may have freed the handle during a report. Nothing tells any more which one it was.
+    CSDKDataCenter::GetInstance().AwaitLoginEnd(lLoginID);
+    for (const auto& pGate : CCallbackGate::OfLogin(lLoginID)) {
+        if (pGate->IsShut() && CSDKDataCenter::GetHandleType(pGate->GetHandle()) == kFileModule) pGate->AwaitEmpty();
+    }
 }
 
 FileJobRef OpenSoleTransfer(int32_t lLoginID, const FileJobTest& isOfKind, const FileJobTest& mayReplace,

@@ -47,6 +47,8 @@ bool IsJobOfKind(const CFileJob& job) {
 }
 // The module that has the login's job of a kind; empty when there is none.
 AX_OS::CRefPtr<CFileCommMdl> FindSoleTransfer(int32_t lLoginID, const FileJobTest& isOfKind);
+// Stops that job, if there is one, and keeps its handle for the next.
+void StopSoleTransfer(int32_t lLoginID, const FileJobTest& isOfKind);
 FileJobRef OpenSoleTransfer(int32_t lLoginID, const FileJobTest& isOfKind, const FileJobTest& mayReplace,
                             const FileJobMaker& make);
 

@@ -17,6 +17,15 @@ AX_OS::CRefPtr<Module> FindHandleModule(EModuleKind eKind, int32_t nHandle) {
     return CSDKDataCenter::GetInstance().GetHandleCommMdl(eKind, nHandle).Cast<Module>();
 }
 
+// The same for a function that stops. A thread of the library may have freed the handle while its callback runs: then
+// that is waited for here, for the application will free what it uses.
+template <class Module>
+AX_OS::CRefPtr<Module> FindModuleToStop(EModuleKind eKind, int32_t nHandle) {
+    const auto module = CSDKDataCenter::GetInstance().GetHandleCommMdl(eKind, nHandle);
+    if (!module) CSDKDataCenter::GetInstance().FreeHandle(eKind, nHandle);
+    return module.Cast<Module>();
+}
+
 // Takes a handle and makes its module; frees both again unless they are kept.
 template <class Module>
 class CHandleGuard {

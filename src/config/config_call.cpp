@@ -1,13 +1,10 @@
 #include "config/config_call.h"
 
 #include "device/requests/device_requests.h"
-#include "runtime/data_center_ex.h"
+#include "runtime/text_bytes.h"
 
 CConfigCall MakeConfigCall(int32_t nLoginID, int32_t nChannel, uint32_t nWaitMs) {
-    return {.nLoginID = nLoginID,
-            .nChannel = nChannel,
-            .nWaitMs = nWaitMs,
-            .device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID)};
+    return {.nLoginID = nLoginID, .nChannel = nChannel, .nWaitMs = nWaitMs, .device = CSDKDeviceInfo::Find(nLoginID)};
 }
 
 uint32_t CConfigCall::QueryBlock(CBlockPlace place, const CBlockLength& length, std::vector<uint8_t>& block) const {
@@ -27,7 +24,7 @@ uint32_t CConfigCall::SetupBlock(CBlockPlace place, std::span<const uint8_t> blo
 }
 
 uint32_t CConfigCall::SetupBlock(CBlockPlace place, std::string_view strText) const {
-    return SetupBlock(place, {reinterpret_cast<const uint8_t*>(strText.data()), strText.size()});
+    return SetupBlock(place, TextAsBytes(strText));
 }
 
 CTextBlock CConfigCall::QueryText(CBlockPlace place, size_t nMost) const {

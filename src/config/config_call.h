@@ -1,7 +1,7 @@
 // What a converter of the device configuration is called with, and how it reaches the blocks of the device.
 //
 //     std::vector<uint8_t> block;
-//     if (call.QueryBlock({127}, Records(180, 32), block) != kSuccess) return kErrorChannels;
+//     if (const uint32_t nError = call.QueryBlock({127}, CBlockLength::Records(180, 32), block)) return nError;
 //
 // Calls that change something hold the login's configuration lock from their first question to their last write: what
 // another thread changes at the same time is neither lost nor mixed in.
@@ -107,30 +107,3 @@ struct CConfigCall {
 
 // Without a device when there is no such login.
 CConfigCall MakeConfigCall(int32_t nLoginID, int32_t nChannel, uint32_t nWaitMs);
-
-// --- Blocks of records, one for each structure of the call, from call.nFirst on
-
-template <class T>
-uint32_t GetRecords(const CConfigCall& call, CBlockPlace place, size_t nMost, std::span<T> structures,
-                    CBlockTable<T> table) {
-    std::vector<uint8_t> block;
-    const uint32_t nResult = call.QueryBlock(place, CBlockLength::Records(table.nSize, nMost), block);
-    if (nResult != kSuccess) return nResult;
-    for (size_t i = 0; i < structures.size(); ++i)
-        if (!ReadBlock(block, structures[i], table, call.nFirst + i)) return QVNET_ERROR_WRONG_ANSWER;
-    return kSuccess;
-}
-
-// Keeps the rest of the block. The first structure needs its record; what lies behind the last record isn't written.
-template <class T>
-uint32_t SetRecords(const CConfigCall& call, CBlockPlace place, size_t nMost, std::span<const T> structures,
-                    CBlockTable<T> table) {
-    std::vector<uint8_t> block;
-    const uint32_t nResult = call.QueryBlock(place, CBlockLength::Records(table.nSize, nMost), block);
-    if (nResult != kSuccess) return nResult;
-    const size_t nRecords = block.size() / table.nSize;
-    if (call.nFirst >= nRecords) return QVNET_ERROR_WRONG_ANSWER;
-    for (size_t i = 0; i < std::min(structures.size(), nRecords - call.nFirst); ++i)
-        if (!WriteBlock(std::span(block), structures[i], table, call.nFirst + i)) return QVNET_ERROR_PARAMETER;
-    return call.SetupBlock(place, block);
-}

@@ -2,23 +2,23 @@
 #include <algorithm>
 #include <iterator>
 
-#include "config/blocks/alarm_config.h"
+#include "config/alarms/alarm_config.h"
+#include "config/alarms/event_config.h"
+#include "config/alarms/numbered_alarms.h"
+#include "config/alarms/source_alarms.h"
 #include "config/blocks/channel_config.h"
 #include "config/blocks/channel_records.h"
-#include "config/blocks/event_config.h"
-#include "config/blocks/network_config.h"
-#include "config/blocks/numbered_alarms.h"
 #include "config/blocks/numbered_blocks.h"
 #include "config/blocks/numbered_texts.h"
 #include "config/blocks/port_config.h"
 #include "config/blocks/record_config.h"
-#include "config/blocks/service_blocks.h"
-#include "config/blocks/service_lines.h"
-#include "config/blocks/service_texts.h"
-#include "config/blocks/source_alarms.h"
 #include "config/blocks/storage_config.h"
 #include "config/blocks/system_config.h"
 #include "config/config_command.h"
+#include "config/network/network_config.h"
+#include "config/network/service_blocks.h"
+#include "config/network/service_lines.h"
+#include "config/network/service_texts.h"
 
 namespace {
 

@@ -17,7 +17,6 @@
 #include "f6/sensor_config.h"
 #include "f6/serial_ports.h"
 #include "f6/video_input.h"
-#include "runtime/data_center_ex.h"
 #include "runtime/error_codes.h"
 
 namespace {
@@ -139,7 +138,7 @@ uint32_t GetSerialPorts(const CF6ConfigCall& call, std::span<uint8_t> buffer, si
 
 // Waits for a serial channel that is being opened: that reads the table and writes it back.
 uint32_t SetSerialPorts(const CF6ConfigCall& call, std::span<const uint8_t> buffer) {
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(call.nLoginID);
+    const auto device = CSDKDeviceInfo::Find(call.nLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     std::lock_guard lock(device->GetConfigMutex());
     return SetSetting<CF6JsonCommAttr>(call, buffer);
@@ -180,7 +179,7 @@ const CF6Command* FindCommand(uint32_t nCommand) {
 
 // 0 when the login has such a channel.
 uint32_t CheckChannel(int32_t nLoginID, int32_t nChannel) {
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     const bool bChannel = nChannel >= -1 && nChannel < static_cast<int32_t>(device->GetInfo(kInfoChannelCount));
     return bChannel ? kSuccess : QVNET_ERROR_PARAMETER;

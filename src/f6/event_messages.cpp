@@ -71,7 +71,7 @@ JSON_TABLE(Query, CF6AlarmQuery) = {
 };
 
 // The path of an event's record begins with its media tag.
-void WriteFile(CJsonRef params, const ALARM_FILE_DOWNLOAD& file, const char* szPathKey) {
+void WriteTagAndPath(CJsonRef params, const ALARM_FILE_DOWNLOAD& file, const char* szPathKey) {
     constexpr std::string_view kSeparator = "--";
     const std::string_view strPath = FieldText(file.szPath);
     const size_t nEnd = strPath.find(kSeparator);
@@ -80,18 +80,18 @@ void WriteFile(CJsonRef params, const ALARM_FILE_DOWNLOAD& file, const char* szP
     params[szPathKey] = bTagged ? strPath.substr(nEnd + kSeparator.size()) : strPath;
 }
 
-void WriteVideoFile(CJsonRef request, const ALARM_FILE_DOWNLOAD& file) {
-    WriteFile(request["params"], file, "videoPath");
+void WriteVideoPath(CJsonRef request, const ALARM_FILE_DOWNLOAD& file) {
+    WriteTagAndPath(request["params"], file, "videoPath");
 }
 
-void WritePictureFile(CJsonRef request, const ALARM_FILE_DOWNLOAD& file) {
-    WriteFile(request["params"], file, "Path");
+void WritePicturePath(CJsonRef request, const ALARM_FILE_DOWNLOAD& file) {
+    WriteTagAndPath(request["params"], file, "Path");
 }
 
-JSON_TABLE(VideoFile, ALARM_FILE_DOWNLOAD) = {CODE(nullptr, WriteVideoFile)};
+JSON_TABLE(VideoFile, ALARM_FILE_DOWNLOAD) = {CODE(nullptr, WriteVideoPath)};
 
 JSON_TABLE(PictureFile, ALARM_FILE_DOWNLOAD) = {
-    CODE(nullptr, WritePictureFile),
+    CODE(nullptr, WritePicturePath),
     FIELD_AS("params.index", szIndex),
     FIELD_AS("params.snapSno", nSnapSno),
 };

@@ -1,12 +1,11 @@
 #include "f6/f6_fields.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstdio>
 #include <iterator>
 #include <string_view>
 
-#include "runtime/date_time.h"
+#include "runtime/public_time.h"
 
 namespace {
 
@@ -94,12 +93,12 @@ bool GetJsonDateTime(CJsonView value, DateTime& time) {
     if (!value.IsString()) return false;
     CDateTime fields;
     ParseDateTimeFields(value.Or(""), fields);
-    time = std::bit_cast<DateTime>(fields);
+    time = ToPublicTime(fields);
     return true;
 }
 
 void SetJsonDateTime(CJsonRef place, const DateTime& time) {
-    place = FormatDateTime(std::bit_cast<CDateTime>(time));
+    place = FormatDateTime(FromPublicTime(time));
 }
 
 bool GetJsonTimeSection(CJsonView value, QVNET_TSECT& section) {

@@ -1,11 +1,9 @@
 #include "f6/face_records.h"
 
 #include <algorithm>
-#include <array>
-#include <bit>
 
 #include "f6/f6_fields.h"
-#include "runtime/date_time.h"
+#include "runtime/public_time.h"
 
 static_assert(sizeof(FACE_IMAGE_INFO) == 212);
 static_assert(sizeof(FACE_PERSON_INFO) == 1004);
@@ -51,14 +49,13 @@ void WriteChannels(CJsonRef object, const FACE_GROUP_INFO& group) {
 
 void ReadUpdateTime(CJsonView object, FACE_IMAGE_INFO& image) {
     const CJsonView time = object["updateTime"];
-    if (time.IsNumber()) image.stUpdateTime = std::bit_cast<DateTime>(Time64ToDateTime(time.Or(int64_t{0}), 0));
+    if (time.IsNumber()) image.stUpdateTime = ToPublicTime(Time64ToDateTime(time.Or(int64_t{0}), 0));
 }
 
 // What lies before 1970, as a date of zeros does, has no unsigned number of seconds.
 void WriteUpdateTime(CJsonRef object, const FACE_IMAGE_INFO& image) {
-    const auto t = std::bit_cast<std::array<int32_t, 6>>(image.stUpdateTime);
-    const int64_t nSeconds = MakeTime64(t[0], t[1], t[2], t[3], t[4], t[5], 0);
-    if (t[0] != 0 && nSeconds >= 0) object["updateTime"] = static_cast<uint64_t>(nSeconds);
+    const int64_t nSeconds = MakeTime64(image.stUpdateTime, 0);
+    if (image.stUpdateTime.dwYear != 0 && nSeconds >= 0) object["updateTime"] = static_cast<uint64_t>(nSeconds);
 }
 
 JSON_TABLE(Group, FACE_GROUP_INFO) = {

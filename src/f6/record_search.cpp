@@ -105,8 +105,9 @@ void WriteFileKind(CJsonRef request, const RECORD_MONTH_CONDITION& condition) {
 // Bit 1 is the first day. With the last one set the number may come with a sign or without.
 bool ReadDays(CJsonView reply, RECORD_MONTH_DAYS& days) {
     const CJsonView bitmap = reply["params"]["bitmap"];
-    const auto nDays = bitmap.Or(int64_t{0});
-    if (!bitmap.IsNumber() || nDays < INT32_MIN || nDays > UINT32_MAX) return false;
+    const double fValue = bitmap.Or(0.0);  // as an integer a huge one would wrap into the range
+    if (!bitmap.IsNumber() || fValue < INT32_MIN || fValue > UINT32_MAX) return false;
+    const auto nDays = static_cast<int64_t>(fValue);
     for (size_t i = 0; i < std::size(days.byDay); ++i)
         days.byDay[i] = nDays >> (i + 1) & 1;
     return true;

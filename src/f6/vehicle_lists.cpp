@@ -1,10 +1,9 @@
 #include "f6/vehicle_lists.h"
 
 #include <algorithm>
-#include <bit>
 
 #include "f6/f6_fields.h"
-#include "runtime/date_time.h"
+#include "runtime/public_time.h"
 #include "runtime/text.h"
 
 static_assert(sizeof(TRAFFIC_LIST_RECORD) == 416);
@@ -41,12 +40,12 @@ constexpr CJsonWord kVehicleTypes[] = {{"LargeCar", 1},
                                        {"TemporarySteerCar", 22}};
 
 void ReadCreateTime(CJsonView value, DateTime& time) {
-    if (value.IsInteger()) time = std::bit_cast<DateTime>(Time64ToDateTime(value.Or(int64_t{0}), 0));
+    if (value.IsInteger()) time = ToPublicTime(Time64ToDateTime(value.Or(int64_t{0}), 0));
 }
 
 // The date and the time of day are read apart: a fault in one doesn't spoil the other.
 void ReadTime(CJsonView value, DateTime& time) {
-    time = std::bit_cast<DateTime>(ParseDateTimeText(value.Or("")));
+    time = ToPublicTime(ParseDateTimeText(value.Or("")));
 }
 
 void ReadColor(CJsonView value, int32_t& nColor) {

@@ -102,7 +102,10 @@ bool CKoDriverPool::Attach(CEventDriver& driver) {
 void CKoDriverPool::Detach(CEventDriver& driver) {
     std::unique_lock lock(m_mutex);
     auto node = m_drivers.extract(driver.m_nKey);
-    if (node.empty()) return;
+    if (node.empty()) {
+        lock.unlock();
+        return m_threads.AwaitRunning(driver.m_nKey);  // the event may have stopped its own driver
+    }
     ForgetEvents(driver.m_nKey, node.mapped());
     lock.unlock();
     m_threads.Cancel(driver.m_nKey);

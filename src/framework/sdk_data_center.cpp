@@ -2,9 +2,11 @@
 
 #include <utility>
 
+#include "framework/callback_gate.h"
 #include "framework/service_event.h"
 #include "runtime/callback_slots.h"
 #include "runtime/callback_threads.h"
+#include "runtime/callback_wait.h"
 #include "runtime/diagnostics.h"
 #include "runtime/intervals.h"
 #include "runtime/log_writer.h"
@@ -25,9 +27,21 @@ CRefPtr<ILoginRecord> GetRecord(int32_t nLoginID) {
     return CSDKDataCenterEx::GetInstance().GetDeviceInfo<ILoginRecord>(nLoginID);
 }
 
+// All are shut before any is waited for: a callback that blocks must not take the time of the others.
+void ShutGates(const CCallbackGate::List& gates) {
+    for (const auto& pGate : gates)
+        pGate->Shut();
+}
+
+void AwaitGates(const CCallbackGate::List& gates) {
+    for (const auto& pGate : gates)
+        pGate->AwaitEmpty();
+}
+
 void CancelCallbacks(int32_t nLoginID) {
     CCallbackThreads::Connections().Cancel(nLoginID);
     CCallbackThreads::Events().Cancel(nLoginID);
+    AwaitGates(CCallbackGate::OfLogin(nLoginID));
 }
 
 // Runs an event in its place among the others and waits until it is over. Returns whether the caller should wait for
@@ -54,8 +68,7 @@ CSDKDataCenter::CSDKDataCenter() : m_loginIDs(kHighestId, 1), m_pnpIDs(kHighestI
         const int32_t nFirst = i * kHandlesOfCategory + 2;
         m_handleIDs.push_back(std::make_unique<CIdPool>(nFirst, nFirst + kHandlesOfCategory - 2));
     }
-    CSDKDataCenterEx::GetInstance().SetFreeHandle(
-        [this](int32_t nHandle) { FreeHandle(GetHandleType(nHandle), nHandle); });
+    CSDKDataCenterEx::GetInstance().SetFreeHandle([this](int32_t nHandle) { ReleaseHandle(nHandle); });
 }
 
 CSDKDataCenter& CSDKDataCenter::GetInstance() {
@@ -120,8 +133,9 @@ int32_t CSDKDataCenter::NewLoginID() {
 }
 
 bool CSDKDataCenter::DelLogin(int32_t nLoginID) {
-    if (EndLogin(nLoginID, false)) return true;
     if (nLoginID <= 0) return false;
+    ShutGates(CCallbackGate::OfLogin(nLoginID));  // before an operation can miss its device, and report that
+    if (EndLogin(nLoginID, false)) return true;
     TakeUntoldLoss(nLoginID);
     AwaitLoginEnd(nLoginID);
     CancelCallbacks(nLoginID);
@@ -138,10 +152,8 @@ bool CSDKDataCenter::TakeUntoldLoss(int32_t nLoginID) {
 }
 
 void CSDKDataCenter::AwaitLoginEnd(int32_t nLoginID) {
-    if (AX_OS::IsLibraryThread()) return;
     std::unique_lock lock(m_mutex);
-    m_loginEnded.wait_for(lock, std::chrono::milliseconds(Intervals().nCallbackEndWaitMs),
-                          [&] { return !m_endingLogins.contains(nLoginID); });
+    CCallbackWait::Until(m_loginEnded, lock, [&] { return !m_endingLogins.contains(nLoginID); });
 }
 
 bool CSDKDataCenter::EndLogin(int32_t nLoginID, bool bLost) {
@@ -155,6 +167,7 @@ bool CSDKDataCenter::EndLogin(int32_t nLoginID, bool bLost) {
     lock.unlock();
 
     // From here on the login gets no further module.
+    ShutGates(CCallbackGate::OfLogin(nLoginID));
     UnregisterCommMdl(node.mapped().strApiTag);
     if (record) DelReverseDevice(record->GetReverseSerial());
     UnregisterCommMdl(node.mapped().strDeviceTag);
@@ -281,6 +294,13 @@ bool CSDKDataCenter::BindHandle(int32_t nHandle, int32_t nLoginID, const CCommMd
 
 void CSDKDataCenter::FreeHandle(int32_t nCategory, int32_t nHandle) {
     if (GetHandleType(nHandle) != nCategory) return;
+    ReleaseHandle(nHandle);
+    AwaitGates(CCallbackGate::OfHandle(nHandle));
+}
+
+void CSDKDataCenter::ReleaseHandle(int32_t nHandle) {
+    const int32_t nCategory = GetHandleType(nHandle);
+    ShutGates(CCallbackGate::OfHandle(nHandle));  // first: whoever misses the handle finds them shut
     std::unique_lock lock(m_mutex);
     const auto node = m_handles.extract(nHandle);
     if (node.empty()) return;
@@ -351,7 +371,12 @@ int32_t CSDKDataCenter::AddListenServer(CRefPtr<IListenServer> server) {
 bool CSDKDataCenter::DelListenServer(int32_t nId) {
     std::unique_lock lock(m_mutex);
     const auto node = m_listenServers.extract(nId);
-    if (node.empty()) return false;
+    if (node.empty()) {
+        lock.unlock();
+        // Its callback may have stopped it, and still run.
+        if (nId > 0) CCallbackThreads::Events().AwaitRunning(GetServiceKey(nId));
+        return false;
+    }
     m_serverIDs.Free(nId);
     lock.unlock();
     node.mapped()->StopServer();

@@ -41,6 +41,8 @@ class CSDKDataCenter : public CDataCenter {
     // CCallbackThreads::Connections that first takes the loss. There is none when DelLogin has come in between.
     bool DelLostLogin(int32_t nLoginID);
     bool TakeUntoldLoss(int32_t nLoginID);
+    // Waits for another thread that is ending the login, as long as CCallbackWait allows.
+    void AwaitLoginEnd(int32_t nLoginID);
 
     // The names of a login's API endpoint and device connection. The first name stays. False when the login has another
     // one, or has ended meanwhile: then the module is the caller's to unregister.
@@ -59,7 +61,8 @@ class CSDKDataCenter : public CDataCenter {
     // The module of a handle. With a login it is made when there is none yet; a local playback, which has no login,
     // gives its own handle. Empty when the handle or the login has ended.
     CoreFrame::CCommMdlRef GetHandleCommMdl(int32_t nCategory, int32_t nHandle, int32_t nLoginID = 0);
-    // Stops the handle's module and frees the handle.
+    // Stops the handle's module and frees the handle. No callback of it begins afterwards, and one that runs is waited
+    // for (CCallbackGate), also when the handle has been freed before.
     void FreeHandle(int32_t nCategory, int32_t nHandle);
     static int32_t GetHandleType(int32_t nHandle);  // its category, or 7
 
@@ -108,7 +111,7 @@ class CSDKDataCenter : public CDataCenter {
 
     CSDKDataCenter();
     bool EndLogin(int32_t nLoginID, bool bLost);
-    void AwaitLoginEnd(int32_t nLoginID);
+    void ReleaseHandle(int32_t nHandle);  // FreeHandle without its wait
     bool SetTag(std::string Login::*pTag, int32_t nLoginID, const std::string& strName);
     bool BindHandle(int32_t nHandle, int32_t nLoginID, const CoreFrame::CCommMdlRef& module);
     ReverseDevices TakeDevicesOf(int32_t nServerId);

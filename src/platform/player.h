@@ -4,6 +4,7 @@
 // system and the sound system. The two are built together and share nothing but this header.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -150,10 +151,11 @@ class IPlayer {
 // What the player borrows from the library, so that its threads and its log are the library's.
 struct PlayerHost {
     std::thread (*StartThread)(const char* szName, std::function<void()> body);
-    bool (*IsLibraryThread)();
+    // Runs a wait for a callback with the time that the caller has left for those; not on a thread of the library.
+    void (*SpendWait)(const std::function<void(std::chrono::milliseconds left)>& wait);
     void (*Log)(const char* szLine);
 };
 
 // The player's one export. Null when it was built for another version of this header.
-inline constexpr uint32_t kPlayerInterfaceVersion = 1;
+inline constexpr uint32_t kPlayerInterfaceVersion = 2;
 extern "C" __attribute__((visibility("default"))) IPlayer* QVPLAY_GetPlayer(uint32_t nVersion, const PlayerHost* pHost);

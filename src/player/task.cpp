@@ -42,7 +42,7 @@ void CPlayerTask::RequestStop() {
 
 void CPlayerTask::Stop() {
     RequestStop();
-    if (!m_host.IsLibraryThread()) m_ended.Wait(static_cast<uint32_t>(kPatience.count()));
+    m_host.SpendWait([this](std::chrono::milliseconds left) { m_ended.Wait(static_cast<uint32_t>(left.count())); });
 }
 
 void CPlayerTask::Sleep(Clock::time_point until, int nDescriptor) {

@@ -6,6 +6,7 @@
 #include "runtime/byte_reader.h"
 #include "runtime/byte_writer.h"
 #include "runtime/json/json.h"
+#include "runtime/text_bytes.h"
 
 namespace {
 
@@ -61,10 +62,6 @@ bool IsF5Request(CJsonView root) {
     return strType == "GetConfig" || strType == "SetConfig" || strType == "Notify";
 }
 
-std::string_view AsText(std::span<const uint8_t> bytes) {
-    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
-
 }  // namespace
 
 EFrameKind DvripCommandDirection(uint8_t nCommand) {
@@ -82,7 +79,7 @@ CDvripBase::CDvripBase(EFrameKind eKind, uint8_t nCommand, std::string_view strT
             m_pJson.reset(new JsonBody{JsonName(json.View()), JsonOperateType(json.View()), JsonChannel(json.View())});
         if (!bValid || strText.size() >= nCapacity) return;
     }
-    WriteBytes(0, {reinterpret_cast<const uint8_t*>(strText.data()), strText.size()}, kFrameBody);
+    WriteBytes(0, TextAsBytes(strText), kFrameBody);
 }
 
 size_t CDvripBase::Parse(std::span<const uint8_t> data, bool bReadText) {
@@ -99,7 +96,7 @@ size_t CDvripBase::Parse(std::span<const uint8_t> data, bool bReadText) {
 
 void CDvripBase::ParseF5() {
     m_nKind = kReply;
-    const std::string_view strText = AsText(GetBody());
+    const std::string_view strText = BytesAsText(GetBody());
     if (strText.empty()) return;
     CJson json;
     if (!json.Parse(strText)) {

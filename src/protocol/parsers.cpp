@@ -6,7 +6,7 @@
 
 namespace {
 
-std::span<const uint8_t> AsBytes(const uint8_t* pData, int32_t nLength) {
+std::span<const uint8_t> SpanOf(const uint8_t* pData, int32_t nLength) {
     return {pData, nLength > 0 ? static_cast<size_t>(nLength) : 0};
 }
 
@@ -23,7 +23,7 @@ void CLargestBody::Note(size_t nLength) {
 }
 
 int32_t CKodvripParser::Parse(const uint8_t* pData, int32_t nLength, IPduReceiver& receiver) {
-    auto rest = AsBytes(pData, nLength);
+    auto rest = SpanOf(pData, nLength);
     while (!rest.empty()) {
         CDvripBase frame;
         const size_t nRest = frame.Parse(rest, rest.front() == CDvripBase::kJsonF5 && receiver.IsPeerKnown());
@@ -41,7 +41,7 @@ int32_t CKodvripParser::Parse(const uint8_t* pData, int32_t nLength, IPduReceive
 }
 
 int32_t CKoSearchParser::Parse(const uint8_t* pData, int32_t nLength, IPduReceiver& receiver) {
-    const auto data = AsBytes(pData, nLength);
+    const auto data = SpanOf(pData, nLength);
     CSearchBase frame;
     if (frame.Parse(data) == data.size()) return 0;
     if (auto pdu = CSearchPDU::CreateFromFrame(std::move(frame))) {

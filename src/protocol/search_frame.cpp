@@ -4,6 +4,7 @@
 
 #include "runtime/byte_reader.h"
 #include "runtime/byte_writer.h"
+#include "runtime/text_bytes.h"
 
 namespace {
 
@@ -31,7 +32,7 @@ EFrameKind Direction(uint8_t nCommand) {
 CSearchBase::CSearchBase(EFrameKind eKind, uint8_t nCommand, std::string_view strText, int32_t nSubId, uint8_t,
                          size_t nCapacity)
     : CFrame(eKind, nCommand, nSubId, kVersion, nCapacity) {
-    WriteBytes(0, {reinterpret_cast<const uint8_t*>(strText.data()), strText.size()}, kFrameBody);
+    WriteBytes(0, TextAsBytes(strText), kFrameBody);
 }
 
 size_t CSearchBase::Parse(std::span<const uint8_t> data) {

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <system_error>
 
+#include "runtime/callback_wait.h"
 #include "runtime/diagnostics.h"
 #include "runtime/intervals.h"
 #include "runtime/threads.h"
@@ -89,8 +90,8 @@ void CCallbackThreads::Cancel(int64_t nKey) {
     std::erase(m_ready, nKey);
     if (!it->second.bRunning) {
         m_queues.erase(it);
-    } else if (!AX_OS::IsLibraryThread()) {
-        m_ended.wait_for(lock, Ms(Intervals().nCallbackEndWaitMs), [&] {
+    } else {
+        CCallbackWait::Until(m_ended, lock, [&] {
             const auto queue = m_queues.find(nKey);
             return queue == m_queues.end() || !queue->second.bRunning;
         });
@@ -99,10 +100,9 @@ void CCallbackThreads::Cancel(int64_t nKey) {
 }
 
 void CCallbackThreads::AwaitRunning(int64_t nKey) {
-    if (AX_OS::IsLibraryThread()) return;
     Lock lock(m_mutex);
     const uint64_t nLastRun = m_nRuns;
-    m_ended.wait_for(lock, Ms(Intervals().nCallbackEndWaitMs), [&] {
+    CCallbackWait::Until(m_ended, lock, [&] {
         const auto it = m_queues.find(nKey);
         return it == m_queues.end() || !it->second.bRunning || it->second.nRun > nLastRun;
     });

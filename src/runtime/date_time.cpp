@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <limits>
+#include <mutex>
 
 #include "runtime/text.h"
 
@@ -87,14 +88,19 @@ CDateTime UnpackDateTime(uint32_t nPacked) {
             nPacked >> 12 & 31,     nPacked >> 6 & 63,  nPacked & 63};
 }
 
+// The C library reads the time zone anew under a lock of its own, which the thread sanitizer doesn't see.
+static constinit std::mutex g_zoneMutex;
+
 std::tm TimeToLocalTm(int64_t nTime) {
     const std::time_t time = WithinCalendar(nTime);
     std::tm tm{};
+    std::lock_guard lock(g_zoneMutex);
     localtime_r(&time, &tm);
     return tm;
 }
 
 int64_t MakeLocalTime64(std::tm time) {
+    std::lock_guard lock(g_zoneMutex);
     return std::mktime(&time);
 }
 

@@ -3,6 +3,7 @@
 
 #include "alarm_test.h"
 #include "device/endpoint/login_callbacks.h"
+#include "simulator/test_texts.h"
 
 using namespace std::string_literals;
 
@@ -23,13 +24,6 @@ std::string Flags(size_t nFlags, std::initializer_list<size_t> set) {
     for (const size_t i : set)
         strFlags[i] = 1;
     return strFlags;
-}
-
-std::string Repeat(const std::string& strText, size_t nTimes) {
-    std::string strAll;
-    while (nTimes-- > 0)
-        strAll += strText;
-    return strAll;
 }
 
 struct CCase {
@@ -77,7 +71,7 @@ TEST_F(AlarmMessagesTest, EventsGiveTheirMessages) {
             {AlarmEvent(4, strMask, 2)},
             {AlarmEvent(5, strMask), 0x2105, strSixteen},
             {levels("1::audio-HIGH&&2::Audio-Low"), 0x210D, Words({2, 1, 1}, 272) + Words({2}, 8308)},
-            {levels(Repeat("7::x&&", 40) + "7"), 0x210D, Words({32}) + Repeat(Words({7}, 268), 32)},
+            {levels(Repeat(40, "7::x&&") + "7"), 0x210D, Words({32}) + Repeat(32, Words({7}, 268))},
             {levels("1::x&&&&2::x")},
             {AlarmEvent(6, strMask), 0x2106, "\1"},
             {AlarmEvent(7, "\x02"), 0x2107, Flags(32, {1})},
@@ -90,21 +84,21 @@ TEST_F(AlarmMessagesTest, EventsGiveTheirMessages) {
             {AlarmEvent(13, "DecoderAbility:7\r\nxx"), 0x210F, "\7"},
             {AlarmEvent(13, "x"), 0x210F, "\0"s},
             {AlarmEvent(14, "FiberState:1\r\nFiberState:2\r\nFiberState:3"), 0x2110, Words({2, 0x0201}, 260)},
-            {AlarmEvent(14, Repeat("FiberState:1\r\n", 300)), 0x2110, Words({256}) + Repeat("\1", 256)},
+            {AlarmEvent(14, Repeat(300, "FiberState:1\r\n")), 0x2110, Words({256}) + Repeat(256, "\1")},
             {AlarmEvent(15, strMask), 0x2111, strSixteen},
             {AlarmEvent(16, strMask), 0x2112, strSixteen},
-            {AlarmEvent(17, "DSPState:1\r\nErrorID:0&3&32&-1\r\nDecodeChannel:" + Repeat("1&", 40) + "0&2&32&33\r\n"),
+            {AlarmEvent(17, "DSPState:1\r\nErrorID:0&3&32&-1\r\nDecodeChannel:" + Repeat(40, "1&") + "0&2&32&33\r\n"),
              0x2114, Words({1, 9, 0x80000003}, 40)},
             {AlarmEvent(17, "DSPState:1\r\nDecodeChannel:1\r\n"), 0x2114, Words({1}, 40)},
             {AlarmEvent(17, "DSPState:0\r\nErrorID:1\r\n"), 0x2114, Words({}, 40)},
             {AlarmEvent(17, "ErrorID:1\r\n")},
             {AlarmEvent(18, "Channel:3\r\nChannel:9\r\n"), 0x2116, Words({3}, 16) + Words({9}, 16)},
-            {AlarmEvent(18, Repeat("Channel:3\r\n", 9)), 0x2116, Repeat(Words({3}, 16), 4)},
+            {AlarmEvent(18, Repeat(9, "Channel:3\r\n")), 0x2116, Repeat(4, Words({3}, 16))},
             {AlarmEvent(18, "xx"), 0x2116},
             {AlarmEvent(19, "x"), 0x2118},
             {AlarmEvent(19, "")},
             {AlarmEvent(156, "0123456789abcdef"), 0x210E, Words({2}) + "0123456789abcdef" + Words({}, 144)},
-            {AlarmEvent(156, Repeat("01234567", 21)), 0x210E, Words({20}) + Repeat("01234567", 20)},
+            {AlarmEvent(156, Repeat(21, "01234567")), 0x210E, Words({20}) + Repeat(20, "01234567")},
             {AlarmEvent(156, "0123456789ab")},
             {AlarmEvent(160, strRecord.substr(0, 300)), 0x1106, strRecord.substr(0, 300)},
             {AlarmEvent(160, strRecord.substr(0, 299))},
@@ -137,7 +131,7 @@ TEST_F(AlarmMessagesTest, StatesGiveTheirMessages) {
     Check(
         {
             {state(0).Set8(16, 1).Set8(20, 2).Set8(24, 4), 0x1100, Words({4, 4}) + Flags(96, {0, 34, 65})},
-            {state(0).Set8(13, 5), 0x1100, Words({4, 4}) + Repeat("\x7F", 32) + Flags(64, {})},
+            {state(0).Set8(13, 5), 0x1100, Words({4, 4}) + Repeat(32, "\x7F") + Flags(64, {})},
             {state(2, "abcd")},
             {state(3, "0123456789abcdefg"), 0x1105, "0123456789abcdef"},
             {state(3)},
@@ -267,19 +261,19 @@ TEST_F(AlarmMessagesTest, DebugRecordsGoByTheKindOfTheSubscription) {
         int nCallback;
         std::string strRecord;
     } kCases[] = {
-        {QVNET_IVA_SubcribeAlarmDebug, 20, 1, Repeat("d", 20)},
+        {QVNET_IVA_SubcribeAlarmDebug, 20, 1, Repeat(20, "d")},
         {QVNET_IVA_SubcribeAlarmDebug, 21, 1, Words({}, 20)},
-        {QVNET_IVA_SubcribeAlarmSSBDebug, 244, 2, Repeat("d", 244)},
-        {QVNET_IVA_SubcribeAlarmBZSDebug, 244, 3, Repeat("d", 244)},
-        {QVNET_IVA_SubcribeAlarmBZSDebug, 484, 4, Repeat("d", 484)},
-        {QVNET_IVA_SubcribeAlarmFaceDebug, 244, 5, Repeat("d", 244)},
-        {QVNET_IVA_SubcribeAlarmStaffDebug, 732, 6, Repeat("d", 732)},
-        {QVNET_IVA_SubcribeDebugInfo, 99, 7, "dddd" + Words({}, 1024) + Repeat("d", 20) + Words({}, 2028)},
+        {QVNET_IVA_SubcribeAlarmSSBDebug, 244, 2, Repeat(244, "d")},
+        {QVNET_IVA_SubcribeAlarmBZSDebug, 244, 3, Repeat(244, "d")},
+        {QVNET_IVA_SubcribeAlarmBZSDebug, 484, 4, Repeat(484, "d")},
+        {QVNET_IVA_SubcribeAlarmFaceDebug, 244, 5, Repeat(244, "d")},
+        {QVNET_IVA_SubcribeAlarmStaffDebug, 732, 6, Repeat(732, "d")},
+        {QVNET_IVA_SubcribeDebugInfo, 99, 7, "dddd" + Words({}, 1024) + Repeat(20, "d") + Words({}, 2028)},
         {QVNET_IVA_SubcribeDebugInfo, 2, 7, "dd" + Words({}, 3074)},
     };
     for (const auto& test : kCases) {
         ASSERT_EQ(test.pSubscribe(m_lLoginID, 9, 1), 1);
-        m_device.Push(AlarmEvent(161, Repeat("d", test.nSent)).Set8(13, 6));
+        m_device.Push(AlarmEvent(161, Repeat(test.nSent, "d")).Set8(13, 6));
         EXPECT_EQ(m_told.Take(1), Lines{Line(test.nCallback, 6, test.strRecord)});
     }
     ASSERT_EQ(QVNET_IVA_SubcribeAlarmFaceDebug(m_lLoginID, 9, 0), 1);
@@ -300,8 +294,8 @@ TEST_F(AlarmMessagesTest, ReportsOfOrderedWork) {
         },
         &m_told);
     for (const auto& [nCommand, nSize] : {std::pair<uint8_t, size_t>{0x90, 168}, {0x91, 16}}) {
-        m_device.Push({CDeviceFrame(nCommand, Repeat("a", nSize + 1)), CDeviceFrame(nCommand, Repeat("b", nSize))});
-        EXPECT_EQ(m_told.Take(1), Lines{Repeat("b", nSize)});
+        m_device.Push({CDeviceFrame(nCommand, Repeat(nSize + 1, "a")), CDeviceFrame(nCommand, Repeat(nSize, "b"))});
+        EXPECT_EQ(m_told.Take(1), Lines{Repeat(nSize, "b")});
     }
     const auto report = [](const std::string& strOperation, const std::string& strName, int nPort) {
         return F5Message(Line(R"({"Notify":{"OperateType":")" + strOperation + R"(","Name":")" + strName +

@@ -6,6 +6,7 @@
 
 #include "api/api_test.h"
 #include "runtime/byte_writer.h"
+#include "simulator/test_texts.h"
 
 namespace {
 
@@ -21,13 +22,6 @@ std::string Words(size_t nSize, std::initializer_list<std::pair<size_t, uint32_t
     for (const auto& [nOffset, nWord] : words)
         writer.U32At(nOffset, nWord);
     return strBytes;
-}
-
-std::string Repeat(size_t nTimes, const std::string& strPiece) {
-    std::string strAll;
-    for (size_t i = 0; i < nTimes; ++i)
-        strAll += strPiece;
-    return strAll;
 }
 
 // Speaks no F6 unless the settings say so.

@@ -67,7 +67,7 @@ TEST_F(F5AnalyticsSettingsTest, AudioPrompts) {
 
     CSimulatedDevice old({.features = {{"NewFs", 1}}});
     old.SetF5("AUDIO_UPLOAD_INFO",
-              R"({"nCount":41,"pAudioInfo":)" + List(41, R"({"atmAlarmType":5,"channel":6})") + "}");
+              R"({"nCount":41,"pAudioInfo":)" + ListOf(41, R"({"atmAlarmType":5,"channel":6})") + "}");
     EXPECT_EQ(QVNET_IVA_GetAudioUploadInfo(LogIn(old), &prompts), 1);
     EXPECT_EQ(prompts.nCount, 41);
     EXPECT_THAT(Words(prompts.pAudioInfo[39], 2), ElementsAre(5, 6));
@@ -77,7 +77,7 @@ TEST_F(F5AnalyticsSettingsTest, HostsAndUsers) {
     const REGISTER_DEV_INFO host{"10.0.0.1", 9000, "host.example"};
     const std::string strHost = R"("ip":"10.0.0.1","port":9000,"domainName":"host.example")";
     ExpectSent(QVNET_IVA_RegistDev(m_lLoginID, &host), {"REGISTER_DEV", strHost});
-    Both({"OPRATE_REGISTER_DEV_LIST", R"("validNum":2,"hostIP":)" + List(2, "{" + strHost + "}")},
+    Both({"OPRATE_REGISTER_DEV_LIST", R"("validNum":2,"hostIP":)" + ListOf(2, "{" + strHost + "}")},
          QVNET_IVA_GetRegistDevList, QVNET_IVA_SetRegistDevList);
     Both({"OPRATE_USER_ONLINE", R"("validNum":1,"opt":2,"blockTime":3,"online":[{"id":4,"ip":"a","name":"b"}])"},
          QVNET_IVA_GetOnlineConfig, QVNET_IVA_SetOnlineConfig);
@@ -102,8 +102,8 @@ TEST_F(F5AnalyticsSettingsTest, CashMachines) {
     const std::string strSection = R"({"iEnable":1,"TimeSection":{"enable":4294967295,)" +
                                    Numbers("startHour startMinute startSecond endHour endMinute endSecond") + "}," +
                                    Each("dstColor", "nBrightness nContrast nSaturation nHue mGain mWhitebalance") + "}";
-    Both({"COMMAND_VIDEO_COLOR", R"("dstVideoColor":)" + List(2, strSection), kChannel2}, QVNET_IVA_GetATMFaceColorParm,
-         QVNET_IVA_SetATMFaceColorParm, 2);
+    Both({"COMMAND_VIDEO_COLOR", R"("dstVideoColor":)" + ListOf(2, strSection), kChannel2},
+         QVNET_IVA_GetATMFaceColorParm, QVNET_IVA_SetATMFaceColorParm, 2);
     Both(
         {"ATM1_ARNORMAL_FACE_PARAM",
          Numbers("size enable holdtime tracktime forebg tagminarea stillperfect stillness face facedetect alarm score"),
@@ -159,7 +159,7 @@ TEST_F(F5AnalyticsSettingsTest, Faces) {
 }
 
 TEST_F(F5AnalyticsSettingsTest, PlatesAndCounting) {
-    const std::string strRegion = R"("size":448,"alarmAreaNum":1,"detectArea":)" + List(5, kWholeArea);
+    const std::string strRegion = R"("size":448,"alarmAreaNum":1,"detectArea":)" + ListOf(5, kWholeArea);
     QVNET_IVA_PLATE_REGION region = Get({"LICENSE_PLATE_REGION", strRegion}, QVNET_IVA_GetLicensePlateRegion);
     m_device.SetF5("LICENSE_PLATE_REGION", "{}");
     ExpectSent(QVNET_IVA_SetLicensePlateRegion(m_lLoginID, &region),
@@ -194,7 +194,7 @@ TEST_F(F5AnalyticsSettingsTest, PerimeterRules) {
 
     const auto rules = [&](const std::string& strKey, const std::string& strRule) {
         return R"("nSize":9,"nValidNum":25,")" + strKey +
-               "\":" + List(18, R"({"chMemo":"gate",)" + Numbers("nSize bEnable nSerial") + "," + strRule + "}");
+               "\":" + ListOf(18, R"({"chMemo":"gate",)" + Numbers("nSize bEnable nSerial") + "," + strRule + "}");
     };
     BothForms("BZS_RULECFGLINE",
               rules("oneLine", Each("ptStart ptEnd ptDriection", "x y") + "," +

@@ -23,8 +23,8 @@ TEST_F(F5CommonSettingsTest, Network) {
 
     const NET_CARD_IP_LIST cards = Get(
         {"NET_CARD_IP_INFO", R"("nSize":200,"nCardNum":3,"ipInfo":)" +
-                                 List(3, R"({"sUseIPAddr":"a","sUseIPMask":"b","sUseGatewayIP":"c","sCfgIPAddr":"d",)"
-                                         R"("sCfgIPMask":"e","sCfgGatewayIP":"f"})")},
+                                 ListOf(3, R"({"sUseIPAddr":"a","sUseIPMask":"b","sUseGatewayIP":"c","sCfgIPAddr":"d",)"
+                                           R"("sCfgIPMask":"e","sCfgGatewayIP":"f"})")},
         QVNET_GetNetCardIPInfo);
     EXPECT_THAT(Words(cards, 2), ElementsAre(200, 3));
     for (size_t i = 0; i < 6; ++i)
@@ -57,7 +57,7 @@ TEST_F(F5CommonSettingsTest, OutsidePlatforms) {
               R"("nAlarmNum":1,"nChannelNum":2,"channelInfo":["g","h"],"alarmInfo":["i"])"},
          QVNET_GetOxaGbCfg, QVNET_SetOxaGbCfg);
     Both({"MORVIT_CONFIG", Numbers("nPort devicePort curDefenseArea snapnum") +
-                               R"(,"serverIP":"a","id":"b","dwDefenseArea":)" + List(32, "4294967295")},
+                               R"(,"serverIP":"a","id":"b","dwDefenseArea":)" + ListOf(32, "4294967295")},
          QVNET_GetMorvitNetCfg, QVNET_SetMorvitNetCfg);
     Both({"BREL_CONFIG", R"("nSize":-1,"info":{"DeviceID":"a","CenterServerIP":"b","nServerport":900},)" +
                              Each("triggerSnap", "dwSnapChannel nFrequency nDelay") + "," +
@@ -110,12 +110,12 @@ TEST_F(F5CommonSettingsTest, Ptz) {
     const std::string strTours[] = {R"("nCurTourPresetNum":[3,1],"nTourPreset":[[7,8,9],[6]])",
                                     R"("nCurTourPresetNum":[0,2],"nTourPreset":[null,[5,6]])",
                                     R"("nCurTourPresetNum":[1,-1],"nTourPreset":[[5]])", R"("nCurTourPresetNum":[0,0])",
-                                    R"("nCurTourPresetNum":[33,40],"nTourPreset":)" + List(2, List(32, "4"))};
+                                    R"("nCurTourPresetNum":[33,40],"nTourPreset":)" + ListOf(2, ListOf(32, "4"))};
     for (const std::string& strTour : strTours) {
         Both({"PTZ_CONFIG", Numbers("nSize nGuardIndex nGuardType nGuardTypeIndex nGuardTime nInfraredMode "
                                     "nInfraredSensitivit nInfraredFunc nLinescan nInfraredEnable") +
                                 "," + Each("beginTime endTime", "dwHour dwMinute dwSecond") +
-                                R"(,"nCurPresetNum":300,"nTourTime":[15,16],"nPreset":)" + List(256, "3") + "," +
+                                R"(,"nCurPresetNum":300,"nTourTime":[15,16],"nPreset":)" + ListOf(256, "3") + "," +
                                 strTour},
              QVNET_GetPtzConfig, QVNET_SetPtzConfig);
     }
@@ -126,7 +126,7 @@ TEST_F(F5CommonSettingsTest, Mobile) {
                           R"(,"szServerIP":"a","szUriLogin":"b","szUriGetToken":"c","szUriSend":"d","szDevName":"e")"},
          QVNET_GetPhonePushCfg, QVNET_SetPhonePushCfg);
     Both({"PUSH_CONFIG",
-          Numbers("nEnable nPicEnable interval") + R"(,"typeEnable":2147483648,"level":)" + List(18, "-2")},
+          Numbers("nEnable nPicEnable interval") + R"(,"typeEnable":2147483648,"level":)" + ListOf(18, "-2")},
          QVNET_GetPushCfg, QVNET_SetPushCfg);
     Both({"3G_CONFIG", Numbers("nSize bEnable nType nSignalIntensity nOnlineState nSimCard") +
                            R"(,"szAccessPoint":"a","szDialNumbers":"b","szAccount":"c","szPsw":"d","szIP":"e")"},
@@ -134,11 +134,12 @@ TEST_F(F5CommonSettingsTest, Mobile) {
 }
 
 TEST_F(F5CommonSettingsTest, Backup) {
-    const BACKUP_DEVICE_LIST devices = Get(
-        {"BACKUP_DEVICE_INFO", R"("nSize":368,"nDeviceNum":3,"backup":)" +
-                                   List(3, R"({"szDevame":"a","nType":1,"nBus":2,"nCapability":4294967295,"nRemain":4,)"
-                                           R"("szDirectory":"b","nFlag":5})")},
-        QVNET_GetBackupDevInfo);
+    const BACKUP_DEVICE_LIST devices =
+        Get({"BACKUP_DEVICE_INFO",
+             R"("nSize":368,"nDeviceNum":3,"backup":)" +
+                 ListOf(3, R"({"szDevame":"a","nType":1,"nBus":2,"nCapability":4294967295,"nRemain":4,)"
+                           R"("szDirectory":"b","nFlag":5})")},
+            QVNET_GetBackupDevInfo);
     EXPECT_THAT(Words(devices, 3), ElementsAre(368, 3, 'a'));
     EXPECT_THAT(Words(devices.backup[1], 5, 32), ElementsAre(1, 2, -1, 4, 'b'));
     EXPECT_EQ(devices.backup[1].nFlag, 5);
@@ -157,7 +158,7 @@ TEST_F(F5CommonSettingsTest, Backup) {
     ExpectSent(QVNET_BackupRecords(m_lLoginID, &records),
                {"RECORD_BACKUP", R"("nSize":1,"nBackupNum":150,"nConvertToAVI":2,"nBackMask":3,"bBackupEncrypt":4,)"
                                  R"("szKey":"key","backupInfo":)" +
-                                     List(100, strFile)});
+                                     ListOf(100, strFile)});
 
     m_device.SetF5("BACKUP_OPERATE", R"({"nSize":16,"nOperateType":5,"nMask":6,"nResult":-7})");
     BACKUP_OPERATE_INFO operation{0, 2, 3, 9};
@@ -228,7 +229,7 @@ TEST_F(F5CommonSettingsTest, Cloud) {
     }
     Both({"CLOUD_STORAGE_ALARM",
           R"("nSize":4004,"nChannel":32,"nAlarmChannel":2,"chPath":"a","bAlarmCloud":[0,1],"detect":)" +
-              List(32, "{" + strDetect + "}")},
+              ListOf(32, "{" + strDetect + "}")},
          QVNET_GetCloudAlarm, QVNET_SetCloudAlarm);
 
     const std::string strBind = Numbers("nSize bindType nBind") + R"(,"chUrl":"a","chCode":"b","chDeviceCode":"c")";
@@ -242,9 +243,9 @@ TEST_F(F5CommonSettingsTest, Cloud) {
 // --- Particular families of devices
 
 TEST_F(F5CommonSettingsTest, VideoPorts) {
-    const std::string strNames = R"(["","a.mp4",)" + List(30, "\"\"").substr(1);
-    Both({"HDMI_PLAY_TIME", R"("hdmi_table":)" + List(12, "{" + Numbers("iStartHour iStartMin iStopHour iStopMin") +
-                                                              R"(,"filename":)" + strNames + "}")},
+    const std::string strNames = R"(["","a.mp4",)" + ListOf(30, "\"\"").substr(1);
+    Both({"HDMI_PLAY_TIME", R"("hdmi_table":)" + ListOf(12, "{" + Numbers("iStartHour iStartMin iStopHour iStopMin") +
+                                                                R"(,"filename":)" + strNames + "}")},
          QVNET_GetHdmiPlayTime, QVNET_SetHdmiPlayTime);
     const QVNET_HDMI_FORCE_PLAY play{"a.mp4", 5};
     ExpectSent(QVNET_Hdmi_ForcePlay(m_lLoginID, &play), {"HDMI_FORCE_PLAY", R"("filename":"a.mp4","delay":5)"});
@@ -252,7 +253,7 @@ TEST_F(F5CommonSettingsTest, VideoPorts) {
     EXPECT_STREQ(progress.filename, "a.mp4");
     EXPECT_EQ(progress.progress, 0.5F);
     const auto inputs = Get({"SDI_INFO_STATE", R"("nSize":392,"nChannelNum":40,"sdiInfo":)" +
-                                                   List(40, R"({"nEnable":1,"nResolution":2,"nMaxRate":3})")},
+                                                   ListOf(40, R"({"nEnable":1,"nResolution":2,"nMaxRate":3})")},
                             QVNET_GetSdiState);
     EXPECT_THAT(Words(inputs, 2), ElementsAre(392, 40));
     EXPECT_THAT(Words(inputs.sdiInfo[31], 3), ElementsAre(1, 2, 3));
@@ -262,10 +263,11 @@ TEST_F(F5CommonSettingsTest, VideoPorts) {
 TEST_F(F5CommonSettingsTest, WirelessModule) {
     Both({"NQ_WIRELESS_CFG", Numbers("nSize nPid nCid nChannel nEncryption nBand")}, QVNET_GetNQWireless,
          QVNET_SetNQWireless);
-    const auto state = Get({"NQ_WIRELESS_STATE",
-                            R"("nSize":2584,"nValid":40,"state":)" +
-                                List(40, R"({"szBcdmaId":"a","szVersion":"b","nPid":1,"nCid":2,"nStn":3,"nState":4})")},
-                           QVNET_GetNQWirelessState);
+    const auto state =
+        Get({"NQ_WIRELESS_STATE",
+             R"("nSize":2584,"nValid":40,"state":)" +
+                 ListOf(40, R"({"szBcdmaId":"a","szVersion":"b","nPid":1,"nCid":2,"nStn":3,"nState":4})")},
+            QVNET_GetNQWirelessState);
     EXPECT_THAT(Words(state, 3), ElementsAre(2584, 40, 'a'));
     EXPECT_STREQ(state.state[31].szVersion, "b");
     EXPECT_THAT(Words(state, 5, 2552), ElementsAre(1, 2, 3, 4, 0));

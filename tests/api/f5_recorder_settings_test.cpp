@@ -15,7 +15,7 @@ TEST_F(F5RecorderSettingsTest, Lists) {
           R"("nSize":1288,"nValidNum":3,"alarmCfg":)" + Objects(3, "nMixedChannel nRemoteAlarmInChannel")},
          QVNET_GetNetChExternalAlarm, QVNET_SetNetChExternalAlarm);
     Both({"NVR_NET_CH_SNAP", R"("nSize":1032,"nValidNum":2,"snap":)" +
-                                 List(2, R"({"format":)" + Objects(2, "nWidth nHeight nQuality nFps") + "}")},
+                                 ListOf(2, R"({"format":)" + Objects(2, "nWidth nHeight nQuality nFps") + "}")},
          QVNET_GetNetChSnap, QVNET_SetNetChSnap);
     const auto ranges = Get({"NVR_NET_PTZ_PARAM",
                              Numbers("nSize nChannel minPreset maxPreset minTour maxTour minPattern maxPattern"),
@@ -55,7 +55,7 @@ TEST_F(F5RecorderSettingsTest, CaptureOptionsOfAllCameras) {
     const std::string strItem =
         R"({"nCompress":-1,"resolution":{"nWidth":1920,"nHeight":1080},"nMaxFps":25,"nMaxRate":8192})";
     const std::string strOptions = R"("nSize":9,"nValidNum":40,"nError":[0,5],"capture":)" +
-                                   List(40, R"({"nItemCount":33,"item":)" + List(33, strItem) + "}");
+                                   ListOf(40, R"({"nItemCount":33,"item":)" + ListOf(33, strItem) + "}");
     ASSERT_GT(strOptions.size(), 65536U);
     const auto options =
         Get({"NVR_NET_CH_CAPTURE_OPTION", strOptions, {{"StreamType", 2}}}, QVNET_GetNetChCaptureOption, 2);

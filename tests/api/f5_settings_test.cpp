@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "api/api_test.h"
+#include "simulator/test_texts.h"
 
 namespace {
 
@@ -47,13 +48,6 @@ class F5SettingsTest : public ApiTest {
     const int32_t m_lLoginID = LogIn(m_device);
 };
 
-std::string List(size_t nCount, const std::string& strElement) {
-    std::string strList;
-    for (size_t i = 0; i < nCount; ++i)
-        strList += (i > 0 ? "," : "") + strElement;
-    return "[" + strList + "]";
-}
-
 // 0 for a success.
 uint32_t ErrorOf(int32_t nResult) {
     return nResult != 0 ? 0 : QVNET_GetLastError();
@@ -91,7 +85,7 @@ TEST_F(F5SettingsTest, Network) {
 
 // --- Analytics
 
-const std::string kSections = R"("sec":)" + List(7, List(6, R"({"star":30615,"end":86399,"en":2147483648})"));
+const std::string kSections = R"("sec":)" + ListOf(7, ListOf(6, R"({"star":30615,"end":86399,"en":2147483648})"));
 
 TEST_F(F5SettingsTest, AnalyticsLinkage) {
     const std::string strLinkage =
@@ -187,19 +181,21 @@ constexpr char kCamera[] = R"({"protocol":3,"ip":"camera-with-a-long-name.exampl
 
 TEST_F(F5SettingsTest, RecorderConfigurations) {
     RoundTrip<QVNET_NVR_NET_CONFIG>(
-        "NVR_CONFIG_NET", {}, R"({"nSize":14092,"nValidNum":32,"nMaxEncode":5,"NetConfig":)" + List(32, kCamera) + "}",
+        "NVR_CONFIG_NET", {},
+        R"({"nSize":14092,"nValidNum":32,"nMaxEncode":5,"NetConfig":)" + ListOf(32, kCamera) + "}",
         QVNET_NVR_GetNetConfig, [](int32_t lID, auto* p) { return QVNET_NVR_SetNetConfig(lID, *p); },
         [](auto& config) -> int32_t& { return config.NetConfig[31].Port; });
     // A full list is longer than most settings may be.
-    RoundTrip<QVNET_NVR_NET_CONFIG_EX>(
-        "NVR_CONFIG_NET", {}, R"({"nValidNum":1024,"NetConfig":)" + List(1024, kCamera) + "}", QVNET_NVR_GetNetConfigEx,
-        QVNET_NVR_SetNetConfigEx, [](auto& config) -> int32_t& { return config.NetConfig[1023].Port; });
+    RoundTrip<QVNET_NVR_NET_CONFIG_EX>("NVR_CONFIG_NET", {},
+                                       R"({"nValidNum":1024,"NetConfig":)" + ListOf(1024, kCamera) + "}",
+                                       QVNET_NVR_GetNetConfigEx, QVNET_NVR_SetNetConfigEx,
+                                       [](auto& config) -> int32_t& { return config.NetConfig[1023].Port; });
     RoundTrip<QVNET_NVR_CHANNEL_MODE>(
         "NVR_CHANNEL_MODE", {},
         R"({"nSize":1292,"nMode":1,"nModeNum":2,"channelMode":)" +
-            List(2, R"({"nLocalD1Channel":1,"nLocalCIFChannel":2,"nLocal_960H_channels":3,"nLocal720PChannels":4,)"
-                    R"("nLocal1080PChannels":5,"nLocal3MChannels":6,"nLocal5MChannels":7,"nPlayBackNum":8,)"
-                    R"("nNetChannel":9,"nAbility":4294967295})") +
+            ListOf(2, R"({"nLocalD1Channel":1,"nLocalCIFChannel":2,"nLocal_960H_channels":3,"nLocal720PChannels":4,)"
+                      R"("nLocal1080PChannels":5,"nLocal3MChannels":6,"nLocal5MChannels":7,"nPlayBackNum":8,)"
+                      R"("nNetChannel":9,"nAbility":4294967295})") +
             "}",
         QVNET_Nvr_GetChannelMode, QVNET_Nvr_SetChannelMode, [](auto& config) -> int32_t& { return config.nModeNum; });
     RoundTrip<QVNET_NVR_SEARCHED_DEV_IP>(
@@ -237,7 +233,7 @@ TEST_F(F5SettingsTest, StatesOfNetworkChannels) {
     CSimulatedDevice old({.features = {{"NewFs", 1}}});
     old.SetF5("NVR_CHANNEL_STATE",
               R"({"NetChnState":)" +
-                  List(1500, R"({"nChn":9,"nState":2,"nWith":1920,"nHeight":1080,"nFps":25,"nBitRate":4096})") + "}");
+                  ListOf(1500, R"({"nChn":9,"nState":2,"nWith":1920,"nHeight":1080,"nFps":25,"nBitRate":4096})") + "}");
     const int32_t lOldID = LogIn(old);
     const auto states = std::make_unique<QVNET_NVR_NET_CHANNEL_STATE>();
     EXPECT_EQ(QVNET_GetNetChnState(lOldID, states.get()), 1);

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "api/api_test.h"
+#include "simulator/test_texts.h"
 
 inline std::string Quoted(std::string strJson) {
     std::ranges::replace(strJson, '\'', '"');
@@ -15,14 +16,6 @@ inline std::string Canonical(const std::string& strJson) {
     CJson json;
     EXPECT_TRUE(json.Parse(Quoted(strJson))) << strJson;
     return json.ToText();
-}
-
-// [element, element, ...]
-inline std::string ListOf(size_t nCount, const std::string& strElement) {
-    std::string strList = "[";
-    for (size_t i = 0; i < nCount; ++i)
-        strList += (i == 0 ? "" : ",") + strElement;
-    return strList + "]";
 }
 
 // Whether everything that a text says stands in a value, which may have further members.

@@ -275,6 +275,11 @@ TEST_P(RecordSearchF6, TellsTheDaysOfAMonth) {
               "{\"condition\":{\"Channel\":1,\"Events\":\"*\",\"Month\":3,\"Types\":[\"jpg\"],\"Year\":2024}}\n");
     EXPECT_EQ(call.GetJson()["workdirectoryname"].Or(""), "/mnt/dvr1");
 
+    m_device.On("workDirectory.getBitmapEx", F6Reply(R"({"result":true,"params":{"bitmap":1e300}})"));
+    EXPECT_EQ(QVNET_QueryRecodeExistByMonth(m_lLoginID, &condition, &days, kWait), -1);
+    m_device.On("workDirectory.getBitmapEx", F6Reply(R"({"result":true,"params":{"bitmap":-2}})"));
+    EXPECT_EQ(QVNET_QueryRecodeExistByMonth(m_lLoginID, &condition, &days, kWait), 1);
+
     m_device.Disturb("workDirectory.getBitmapEx", {.refusal = -1});
     EXPECT_EQ(QVNET_QueryRecodeExistByMonth(m_lLoginID, &condition, &days, kWait), -1);
     EXPECT_EQ(QVNET_QueryRecodeExistByMonth(m_lLoginID, nullptr, &days, kWait), 0);

@@ -56,6 +56,14 @@ TEST_F(SessionTest, ALateAnswerBelongsToNobody) {
     EXPECT_EQ(AskValue(lLoginID, 0), "zero");
 }
 
+TEST_F(SessionTest, AnAnswerNeedNotRepeatTheChannel) {
+    CSimulatedDevice device;
+    const int32_t lLoginID = LogIn(device);
+    device.On("VALUE", F5Reply(R"({"Request":{"Name":"VALUE","OperateType":"AckGetConfig"},"value":"any"})"));
+    for (const int nChannel : {2, 2, 3, -1, 2})
+        ASSERT_EQ(AskValue(lLoginID, nChannel), "any") << nChannel;
+}
+
 TEST_F(SessionTest, TellsSignsOfLife) {
     QVNET_SetHeartBeatCallBack(CEvents::OnHeartbeat, &m_events);
     CSimulatedDevice device;

@@ -279,6 +279,9 @@ TEST_F(TransChannels, ACloseWaitsAlsoWhenTheLibraryHasFreedTheHandle) {
 
 TEST_F(TransChannels, WhatWaitsForASlowCallbackIsLimited) {
     constexpr size_t kFrame = 256 << 10, kKept = 1 + 128;  // the one in the callback, and 32 MiB
+    NetworkParam network{};
+    network.nWaitTime = 60000;  // an answer comes behind all of that
+    QVNET_SetNetworkParam(&network);
     std::promise<void> leave;
     m_react = [&, left = leave.get_future().share()](int32_t, const std::string&) {
         m_events.Add("called");

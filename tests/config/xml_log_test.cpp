@@ -7,15 +7,9 @@
 
 #include "runtime/data_center_ex.h"
 #include "runtime/error_codes.h"
+#include "simulator/test_texts.h"
 
 namespace {
-
-std::string Repeat(size_t nTimes, const std::string& strPiece) {
-    std::string strAll;
-    for (size_t i = 0; i < nTimes; ++i)
-        strAll += strPiece;
-    return strAll;
-}
 
 std::vector<XmlLogRecord> Parse(const std::string& strXml, size_t nRoom = 10) {
     std::vector<XmlLogRecord> records(nRoom);

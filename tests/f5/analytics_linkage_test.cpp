@@ -21,14 +21,14 @@ TEST(AnalyticsSchedule, TimesTravelAsSecondsOfTheDay) {
     };
     for (const auto& row : cases) {
         const std::string strSection = Section(row.nStart, row.nEnd, row.section.en);
-        const auto config = Read<CJsonAlarmWorkSheet>(R"({"sec":)" + List(8, List(7, strSection)) + "}");
+        const auto config = Read<CJsonAlarmWorkSheet>(R"({"sec":)" + ListOf(8, ListOf(7, strSection)) + "}");
         for (const auto& day : config.sec)
             for (const WORKSHEET_SECTION& section : day)
                 EXPECT_EQ(std::memcmp(&section, &row.section, sizeof(section)), 0) << strSection;
-        EXPECT_EQ(BodyOf<CJsonAlarmWorkSheet>(config), R"({"sec":)" + List(7, List(6, strSection)) + "}");
+        EXPECT_EQ(BodyOf<CJsonAlarmWorkSheet>(config), R"({"sec":)" + ListOf(7, ListOf(6, strSection)) + "}");
     }
     const auto empty = Read<CJsonAlarmWorkSheet>("{}");
-    EXPECT_EQ(BodyOf<CJsonAlarmWorkSheet>(empty), R"({"sec":)" + List(7, List(6, Section(0, 0, 0))) + "}");
+    EXPECT_EQ(BodyOf<CJsonAlarmWorkSheet>(empty), R"({"sec":)" + ListOf(7, ListOf(6, Section(0, 0, 0))) + "}");
     ALARMWORKSHEET_CFG huge = {};
     huge.sec[0][0].startHour = INT32_MAX;
     EXPECT_NE(BodyOf<CJsonAlarmWorkSheet>(huge).find(Section(0, 0, 0)), std::string::npos);

@@ -39,9 +39,9 @@ TEST(SSBHallFunc, KeepsToItsRegionsAndPoints) {
     for (const auto& row : cases) {
         SCOPED_TRACE(row.nAreas);
         const std::string strArea =
-            R"({"point":)" + List(25, "4294967295") + R"(,"pointNum":)" + std::to_string(row.nPoints) + "}";
+            R"({"point":)" + ListOf(25, "4294967295") + R"(,"pointNum":)" + std::to_string(row.nPoints) + "}";
         const auto config = Read<CJosnSSBHallFunc>(R"({"PolygonNoProc":{"areaNum":)" + std::to_string(row.nAreas) +
-                                                   R"(,"detectArea":)" + List(25, strArea) + "}}");
+                                                   R"(,"detectArea":)" + ListOf(25, strArea) + "}}");
         EXPECT_EQ(config.PolygonNoProc.areaNum, row.nUsedAreas);
         for (int32_t i = 0; i < 20; ++i) {
             const QVNET_IVA_DETECT_AREA& area = config.PolygonNoProc.detectArea[i];

@@ -34,8 +34,8 @@ TEST(DdnsState, TakesAllEntriesThatAreThere) {
     EXPECT_EQ(info.ddnsType[1], strLong.substr(0, 31));
     EXPECT_EQ(info.nState[1], -4);
     EXPECT_STREQ(info.ddnsType[2], "");
-    info = Read<CJsonDdnsState>(R"({"nValidNum":25,"ddnsType":)" + List(25, "\"dyn\"") + R"(,"nState":)" +
-                                List(25, "-1") + "}");
+    info = Read<CJsonDdnsState>(R"({"nValidNum":25,"ddnsType":)" + ListOf(25, "\"dyn\"") + R"(,"nState":)" +
+                                ListOf(25, "-1") + "}");
     EXPECT_EQ(info.nValidNum, 25);
     EXPECT_STREQ(info.ddnsType[19], "dyn");
     EXPECT_EQ(info.nState[19], -1);

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "f5/f5_message.h"
+#include "simulator/test_texts.h"
 
 // The body of a request to write, without the request object.
 template <class Setting>
@@ -30,12 +31,4 @@ typename Setting::Structure Read(const std::string& strReply) {
     std::memset(&structure, 0x55, sizeof(structure));
     EXPECT_TRUE(Setting().ParseJson(strReply, structure)) << strReply;
     return structure;
-}
-
-// A JSON array of equal elements.
-inline std::string List(size_t nCount, const std::string& strElement) {
-    std::string strList;
-    for (size_t i = 0; i < nCount; ++i)
-        strList += (i > 0 ? "," : "") + strElement;
-    return "[" + strList + "]";
 }

@@ -23,7 +23,7 @@ TEST(DevEnable, ReadsAListOrASingleFeature) {
     EXPECT_EQ(info.dwEnMask[0], 5u);
     EXPECT_STREQ(info.szEn[1], "");
 
-    info = Read<CJosnDevEnable>(R"({"szEn":)" + List(70, "\"F\"") + R"(,"dwEnMask":)" + List(70, "3") + "}");
+    info = Read<CJosnDevEnable>(R"({"szEn":)" + ListOf(70, "\"F\"") + R"(,"dwEnMask":)" + ListOf(70, "3") + "}");
     EXPECT_STREQ(info.szEn[63], "F");
     EXPECT_EQ(info.dwEnMask[63], 3u);
     EXPECT_EQ(info.byReserved[0], 0);
@@ -53,7 +53,7 @@ TEST(RegServers, AreWrittenWithoutGaps) {
 }
 
 TEST(RegServers, OnlyAsManyAreReadAsTheDeviceCounts) {
-    const std::string strServers = R"("ServerInfo":)" + List(9, R"({"ServerIp":"100.100.100.100x","ServerPort":9})");
+    const std::string strServers = R"("ServerInfo":)" + ListOf(9, R"({"ServerIp":"100.100.100.100x","ServerPort":9})");
     struct {
         const char* szCount;
         uint32_t nEnable;
@@ -70,7 +70,7 @@ TEST(RegServers, OnlyAsManyAreReadAsTheDeviceCounts) {
 
 TEST(IPFilter, CountsTheAddressesItself) {
     const auto config = Read<CJosnIPFilter>(R"({"dwEnable":1,"dwType":2,"TrustIP":{"dwIPNum":7,"SZIP":)" +
-                                            List(250, "\"10.0.0.1\"") + "}}");
+                                            ListOf(250, "\"10.0.0.1\"") + "}}");
     EXPECT_EQ(config.dwIPNum, 200u);
     EXPECT_STREQ(config.SZIP[199], "10.0.0.1");
     EXPECT_EQ(config.byReserved3[0], 0);
@@ -88,12 +88,12 @@ TEST(IPFilter, CountsTheAddressesItself) {
 TEST(RtspCfg, AddressesMayFillTheirFields) {
     const std::string strAddress(128, 'r');
     const auto info =
-        Read<CJosnRtspCfg>(R"({"nSize":9,"nValidNum":12,"chRstpUrl":)" + List(12, "\"" + strAddress + "x\"") + "}");
+        Read<CJosnRtspCfg>(R"({"nSize":9,"nValidNum":12,"chRstpUrl":)" + ListOf(12, "\"" + strAddress + "x\"") + "}");
     EXPECT_EQ(info.nValidNum, 12);
     EXPECT_EQ(std::string(info.chRstpUrl[9], 128), strAddress);
     EXPECT_EQ(info.byReserved[0], 0);
     EXPECT_EQ(BodyOf<CJosnRtspCfg>(info),
-              R"({"chRstpUrl":)" + List(10, "\"" + strAddress + "\"") + R"(,"nSize":9,"nValidNum":12})");
+              R"({"chRstpUrl":)" + ListOf(10, "\"" + strAddress + "\"") + R"(,"nSize":9,"nValidNum":12})");
 }
 
 TEST(UpnpState, TravelsBothWays) {

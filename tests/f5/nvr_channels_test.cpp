@@ -28,7 +28,7 @@ constexpr QVNET_NVR_NET_CHANNEL kCamera = {.protocol = 3,
 
 TEST(NVRConfigNet, BothFormsCutTheList) {
     const std::string strReply = R"({"nSize":5,"nValidNum":40,"nMaxEncode":6,"NetConfig":)" +
-                                 List(40, R"({"ip":"10.0.0.9","channel":4294967295})") + "}";
+                                 ListOf(40, R"({"ip":"10.0.0.9","channel":4294967295})") + "}";
     const auto config = Read<CJosnNVRConfigNet>(strReply);
     EXPECT_EQ(config.nSize, 14092);
     EXPECT_EQ(config.nValidNum, 32);
@@ -66,8 +66,8 @@ TEST(NVRCamera, TheQuestionNamesIt) {
 
 TEST(NVRProtocols, NamesAreCutAndCountsFitTheList) {
     const std::string strName(70, 'n');
-    const auto info = Read<CJsonProtocolSort>(R"({"nSize":9,"nSortCount":70,"nSortList":)" + List(70, "5") +
-                                              R"(,"sortName":)" + List(70, "\"" + strName + "\"") + "}");
+    const auto info = Read<CJsonProtocolSort>(R"({"nSize":9,"nSortCount":70,"nSortList":)" + ListOf(70, "5") +
+                                              R"(,"sortName":)" + ListOf(70, "\"" + strName + "\"") + "}");
     EXPECT_EQ(info.nSortCount, 64);
     EXPECT_EQ(info.nSortList[63], 5);
     EXPECT_EQ(info.sortName[63], strName.substr(0, 63));

@@ -36,7 +36,7 @@ TEST(F5SettingTexts, AreCutOrLeftOut) {
 
 TEST(F5SettingTexts, AllNamesOfALargeRecorderTravel) {
     const auto body = [](size_t nLength) {
-        return R"({"bSyncFront":)" + List(1024, "1") + R"(,"chName":)" + List(1024, Text(nLength)) +
+        return R"({"bSyncFront":)" + ListOf(1024, "1") + R"(,"chName":)" + ListOf(1024, Text(nLength)) +
                R"(,"nValidNum":1025})";
     };
     EXPECT_EQ(BodyOf<CJsonNetChName>(Read<CJsonNetChName>(body(90))), body(79));

@@ -29,7 +29,7 @@ TEST(WifiNetworks, AreReadUpToTheirNumber) {
     const std::string strNetwork = R"({"macAddr":"00:11:22:33:44:55","nChannel":6,"nSignalLevel":-40,"ssid":"Hall"})";
     for (const auto& row : cases) {
         const auto list = Read<CJosnWifiNetWork>(R"({"nSize":1848,"nValidNum":)" + std::to_string(row.nValidNum) +
-                                                 R"(,"info":)" + List(25, strNetwork) + "}");
+                                                 R"(,"info":)" + ListOf(25, strNetwork) + "}");
         EXPECT_EQ(list.nValidNum, row.nValidNum);
         for (size_t i = 0; i < 20; ++i)
             EXPECT_STREQ(list.info[i].ssid, i < row.nRead ? "Hall" : "") << row.nValidNum;

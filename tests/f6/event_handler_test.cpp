@@ -5,6 +5,8 @@
 #include <cstring>
 #include <string>
 
+#include "simulator/test_texts.h"
+
 namespace {
 
 EVENT_HANDLER_CFG Parsed(const std::string& strText) {
@@ -21,39 +23,32 @@ CJson Built(const EVENT_HANDLER_CFG& handler) {
     return json;
 }
 
-std::string List(size_t nCount, const std::string& strElement) {
-    std::string strList;
-    for (size_t i = 0; i < nCount; ++i)
-        strList += (i > 0 ? "," : "") + strElement;
-    return "[" + strList + "]";
-}
-
 // A handler with a value of its own in every member, as a device sends it.
 std::string WholeHandler(size_t nEntries, const std::string& strTimeSections) {
-    const std::string strTitles = List(nEntries, R"({"Text":"Alarm"})");
-    return R"({"AlarmHoldTime":2,"AlarmOutChannels":)" + List(nEntries, "3") +
+    const std::string strTitles = ListOf(nEntries, R"({"Text":"Alarm"})");
+    return R"({"AlarmHoldTime":2,"AlarmOutChannels":)" + ListOf(nEntries, "3") +
            R"(,"AlarmOutEnable":true,"AlarmOutLatch":4,"BeepEnable":true,"Dejitter":5,"ExAlarmOutChannels":)" +
-           List(nEntries, "6") + R"(,"ExAlarmOutEnable":true,"LogEnable":true,"MMSEnable":true,)" +
+           ListOf(nEntries, "6") + R"(,"ExAlarmOutEnable":true,"LogEnable":true,"MMSEnable":true,)" +
            R"("MailDetail":{"AttachmentType":"picture","MaxSize":7,"MaxTimeLength":8},"MailEnable":true,)" +
-           R"("MatrixChannels":)" + List(nEntries, "9") + R"(,"MatrixEnable":true,"MessageEnable":true,"PtzLink":)" +
-           List(nEntries, R"(["Tour",10,0,0,11])") + R"(,"PtzLinkDelay":12,"PtzLinkEnable":true,"RecordChannels":)" +
-           List(nEntries, "13") + R"(,"RecordEnable":true,"RecordLatch":14,"SnapshotChannels":)" +
-           List(nEntries, "15") + R"(,"SnapshotEnable":true,"SnapshotPeriod":16,"SnapshotTimes":17,"SnapshotTitle":)" +
-           strTitles + R"(,"SnapshotTitleEnable":true,"TimeSection":)" + strTimeSections +
-           R"(,"TipEnable":true,"VideoTitle":)" + strTitles +
-           R"(,"VideoTitleEnable":true,"Voice":{"AudioFileName":"a.wav","Channels":)" + List(nEntries, "18") +
-           R"(},"VoiceEnable":true})";
+           R"("MatrixChannels":)" + ListOf(nEntries, "9") + R"(,"MatrixEnable":true,"MessageEnable":true,"PtzLink":)" +
+           ListOf(nEntries, R"(["Tour",10,0,0,11])") + R"(,"PtzLinkDelay":12,"PtzLinkEnable":true,"RecordChannels":)" +
+           ListOf(nEntries, "13") + R"(,"RecordEnable":true,"RecordLatch":14,"SnapshotChannels":)" +
+           ListOf(nEntries, "15") +
+           R"(,"SnapshotEnable":true,"SnapshotPeriod":16,"SnapshotTimes":17,"SnapshotTitle":)" + strTitles +
+           R"(,"SnapshotTitleEnable":true,"TimeSection":)" + strTimeSections + R"(,"TipEnable":true,"VideoTitle":)" +
+           strTitles + R"(,"VideoTitleEnable":true,"Voice":{"AudioFileName":"a.wav","Channels":)" +
+           ListOf(nEntries, "18") + R"(},"VoiceEnable":true})";
 }
 
 TEST(F6EventHandler, ComesBackAsItWas) {
     const std::string strSection = "\"1 08:00:00-18:30:05\"";
-    const EVENT_HANDLER_CFG handler = Parsed(WholeHandler(20, List(8, List(7, strSection))));
+    const EVENT_HANDLER_CFG handler = Parsed(WholeHandler(20, ListOf(8, ListOf(7, strSection))));
     EXPECT_EQ(handler.nRecordChannelNum, 16);
     EXPECT_EQ(handler.stPtzLink[15].nAction, QVNET_PTZ_LINK_TOUR);
     EXPECT_EQ(handler.stPtzLink[15].nNumber, 10);
     EXPECT_EQ(handler.stPtzLink[15].nTarget, 11);
     EXPECT_EQ(handler.stSchedule.stSect[6][5].iEndSec, 5);
-    EXPECT_EQ(Built(handler).ToText(), WholeHandler(16, List(7, List(6, strSection))) + "\n");
+    EXPECT_EQ(Built(handler).ToText(), WholeHandler(16, ListOf(7, ListOf(6, strSection))) + "\n");
 }
 
 TEST(F6EventHandler, WithoutAnything) {

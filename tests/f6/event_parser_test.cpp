@@ -14,6 +14,7 @@
 #include "f6/face_records.h"
 #include "f6/sensor_values.h"
 #include "runtime/text.h"
+#include "simulator/test_texts.h"
 
 namespace {
 
@@ -29,13 +30,6 @@ std::unique_ptr<F6_ALARM_INFO> ParseEvent(const std::string& strCode, const std:
         Parsed(R"({"index":"i","from":"0.0.2.V.0@host","code":")" + strCode + R"(","Data":{)" + strData + "}}");
     EXPECT_TRUE(ParseF6Alarm(event.View(), *pAlarm));
     return pAlarm;
-}
-
-std::string List(const std::string& strElement, int nTimes) {
-    std::string strList = "[" + strElement;
-    while (--nTimes > 0)
-        strList += "," + strElement;
-    return strList + "]";
 }
 
 // What stands at an offset; all that isn't named is 0.
@@ -216,11 +210,11 @@ TEST(EventParserTest, AttributesGoByTheTypeOfTheObject) {
 
 TEST(EventParserTest, ListsAndTextsAreCut) {
     const std::string strLong = '"' + std::string(300, 'x') + '"';
-    const auto p =
-        ParseEvent("AlarmLocal", R"("MediaTag":)" + strLong + R"(,"EventCode":)" + strLong + R"(,"Objects":)" +
-                                     List("{}", 40) + R"(,"SnapSrc":)" + List("{}", 40) + R"(,"videoSrc":)" +
-                                     List(R"({"videoPath":"v"})", 40) + R"(,"Track":)" + List(List("[1,2]", 30), 40) +
-                                     R"(,"params":{"table":)" + List("{}", 20) + "}");
+    const auto p = ParseEvent(
+        "AlarmLocal", R"("MediaTag":)" + strLong + R"(,"EventCode":)" + strLong + R"(,"Objects":)" + ListOf(40, "{}") +
+                          R"(,"SnapSrc":)" + ListOf(40, "{}") + R"(,"videoSrc":)" + ListOf(40, R"({"videoPath":"v"})") +
+                          R"(,"Track":)" + ListOf(40, ListOf(30, "[1,2]")) + R"(,"params":{"table":)" +
+                          ListOf(20, "{}") + "}");
     EXPECT_EQ((Ints{p->nObjectCount, p->nSnapCount, p->nVideoCount, p->nTrackCount, p->tracks[31].nCount,
                     p->detail.sensor.nValueCount}),
               (Ints{32, 32, 32, 32, 24, 16}));
@@ -294,9 +288,9 @@ TEST(FaceRecordsTest, APersonWithImages) {
                R"(,"name":"n","personID":"p","relevantID":"v","remarks":"r","sex":2,"threshold":5})";
     };
     FACE_PERSON_RECORD record{};
-    ParsePersonWithImages(Parsed(person("[null," + List(strImage, 10).substr(1))).View(), record);
+    ParsePersonWithImages(Parsed(person("[null," + ListOf(10, strImage).substr(1))).View(), record);
     EXPECT_EQ(record.images[6].stUpdateTime.dwSecond, 10U);
-    EXPECT_EQ(Built(BuildPersonWithImages, record), person(List(strImage, 7)));
+    EXPECT_EQ(Built(BuildPersonWithImages, record), person(ListOf(7, strImage)));
     EXPECT_EQ(Built(BuildFaceImage, FACE_IMAGE_INFO{}), R"({"area":[0,0,0,0],"imageID":"","skinColor":"unknown"})");
 }
 
@@ -328,7 +322,7 @@ TEST(EventMessagesTest, AudioFiles) {
     ASSERT_TRUE(CF6JsonFileList().ParseJson(
         R"({"params":{"fileList":[null,{"fileInfo":{"ruleType":"VideoLoss","channels":[4,5]}}]}})", files));
     EXPECT_TRUE(Holds(files, {{0, Ints{2, 0, 0, 3, 4}}}));
-    ASSERT_TRUE(CF6JsonFileList().ParseJson(R"({"params":{"fileList":)" + List("{}", 50) + "}}", files));
+    ASSERT_TRUE(CF6JsonFileList().ParseJson(R"({"params":{"fileList":)" + ListOf(50, "{}") + "}}", files));
     EXPECT_EQ(files.nCount, 40);
     EXPECT_FALSE(CF6JsonFileList().ParseJson("{}", files));
 }

@@ -4,14 +4,9 @@
 
 #include <string>
 
-namespace {
+#include "simulator/test_texts.h"
 
-std::string ListOf(size_t nCount, const std::string& strElement) {
-    std::string strList = "[" + strElement;
-    for (size_t i = 1; i < nCount; ++i)
-        strList += "," + strElement;
-    return strList + "]";
-}
+namespace {
 
 TEST(F6SerialPorts, ListsEndWithTheirArrays) {
     COMM_ATTR_CFG config;

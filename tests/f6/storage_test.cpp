@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "simulator/test_texts.h"
+
 namespace {
 
 std::string RequestOf(const CF6JsonParser& message) {
@@ -29,13 +31,6 @@ std::unique_ptr<typename Message::Output> Read(const std::string& strReply) {
     return Message().ParseJson(strReply, *output) ? std::move(output) : nullptr;
 }
 
-std::string List(size_t nCount, const std::string& strElement) {
-    std::string strList;
-    for (size_t i = 0; i < nCount; ++i)
-        strList += (i > 0 ? "," : "") + strElement;
-    return "[" + strList + "]";
-}
-
 TEST(F6Storage, Requests) {
     const int32_t nHandle = -2;
     EXPECT_EQ(RequestOf(CF6JsonStorageList()), R"({"method":"m"})");
@@ -50,7 +45,7 @@ TEST(F6Storage, Requests) {
 }
 
 TEST(F6Storage, DisksAndTheirValues) {
-    const auto list = Read<CF6JsonStorageList>(R"({"params":{"list":)" + List(300, "\"sda\"") + "}}");
+    const auto list = Read<CF6JsonStorageList>(R"({"params":{"list":)" + ListOf(300, "\"sda\"") + "}}");
     ASSERT_TRUE(list);
     EXPECT_EQ(list->dwCount, 256u);
     EXPECT_STREQ(list->stDisk[255].szName, "sda");
@@ -59,7 +54,7 @@ TEST(F6Storage, DisksAndTheirValues) {
     const std::string strValue = R"({"ID":1,"Name":"Heat","Current":2,"Worst":3,"Threshold":4,"Raw":5,"Predict":6})";
     std::vector<STORAGE_SMART_VALUE> values(256);
     size_t nLength = 0;
-    EXPECT_TRUE(CF6JsonStorageSmart().ParseJson(R"({"params":{"values":)" + List(2, strValue) + "}}",
+    EXPECT_TRUE(CF6JsonStorageSmart().ParseJson(R"({"params":{"values":)" + ListOf(2, strValue) + "}}",
                                                 {reinterpret_cast<uint8_t*>(values.data()), 71680}, nLength));
     EXPECT_EQ(nLength, 2 * sizeof(STORAGE_SMART_VALUE));
     EXPECT_STREQ(values[1].szName, "Heat");
@@ -68,7 +63,7 @@ TEST(F6Storage, DisksAndTheirValues) {
 }
 
 TEST(F6Storage, DevicesAndPartitions) {
-    const auto names = Read<CF6JsonStorageGetDeviceNames>(R"({"params":)" + List(30, "\"sda\"") + "}");
+    const auto names = Read<CF6JsonStorageGetDeviceNames>(R"({"params":)" + ListOf(30, "\"sda\"") + "}");
     ASSERT_TRUE(names);
     EXPECT_EQ(names->nCount, 24);
     EXPECT_STREQ(names->szName[23], "sda");

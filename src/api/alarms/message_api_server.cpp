@@ -27,7 +27,7 @@ int32_t CMessageApiServer::StartListenEx(int32_t lLoginID) {
 }
 
 int32_t CMessageApiServer::StopListen(int32_t lLoginID) {
-    const auto endpoint = CApiCommMdl::Find(lLoginID);
+    const auto endpoint = CApiCommMdl::FindToStop(lLoginID);
     if (!endpoint) return 0;
     endpoint->ChangeLoginParam(
         [](LoginParam& param) { param.bAlarmListen = param.bAlarmSubscribed = param.bAnalyticsListen = false; });

@@ -1,7 +1,6 @@
 #include "qvnet/analytics_files.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstring>
 #include <span>
 #include <vector>
@@ -14,6 +13,7 @@
 #include "media/jobs/alarm_download_job.h"
 #include "runtime/byte_reader.h"
 #include "runtime/log_writer.h"
+#include "runtime/public_time.h"
 
 static_assert(sizeof(IVA_PLATE_RECORD) == 392 && sizeof(IVA_STAFF_RECORD) == 840);
 static_assert(sizeof(IVA_SCENE_RECORD) == 300 && sizeof(IVA_DVR_RECORD) == 652);
@@ -42,7 +42,7 @@ bool ContinueFrom(std::span<const uint8_t> record, RecordQueryParam& query) {
     if (query.nMode != 0) {
         query.nRecordId[0] = head.U32At(offsetof(IVA_RECORD_HEAD, dwAlarmID));
     } else {
-        query.stStartTime = std::bit_cast<DateTime>(UnpackDateTime(head.U32At(offsetof(IVA_RECORD_HEAD, dwTime))));
+        query.stStartTime = ToPublicTime(UnpackDateTime(head.U32At(offsetof(IVA_RECORD_HEAD, dwTime))));
     }
     return std::memcmp(&query, &before, sizeof(query)) != 0;
 }
@@ -94,7 +94,7 @@ int32_t QueryRecordFile(int32_t lLoginID, int32_t nChannel, const DateTime* pSta
     if (lLoginID <= 0) return ToResult(QVNET_ERROR_INVALID_HANDLE);
     if (!pStartTime || !pEndTime || !pRecords || !pnCount) return ToResult(QVNET_ERROR_PARAMETER);
     if (search.nKind < kFirstKind || search.nKind > kLastKind) {
-        const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+        const auto device = CSDKDeviceInfo::Find(lLoginID);
         if (!device) return ToResult(QVNET_ERROR_INVALID_HANDLE);
         search.nKind = static_cast<int32_t>(device->GetInfo(kInfoDeviceType));
     }
@@ -143,7 +143,7 @@ int32_t QVNET_IVA_DownloadFileEx(int32_t lLoginID, const char* szFolder, const v
                                  AlarmFileDataCallBack cbData, AlarmDownloadCallBack cbProgress, void* pUser,
                                  const AlarmDownloadOptions* pOptions) {
     return ApiCall([&] {
-        const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+        const auto device = CSDKDeviceInfo::Find(lLoginID);
         if (!device || !CApiCommMdl::Find(lLoginID)) return ToResult(QVNET_ERROR_INVALID_HANDLE);
         if ((!szFolder && !cbData) || !pAlarm) return ToResult(QVNET_ERROR_PARAMETER);
 
@@ -181,8 +181,7 @@ int32_t QVNET_IVA_DownloadFileIDVR(int32_t lLoginID, uint32_t dwAlarmID, const c
 
 int32_t QVNET_IVA_StopDownload(int32_t lLoginID) {
     return Report([=] {
-        if (!CApiCommMdl::Find(lLoginID)) return QVNET_ERROR_INVALID_HANDLE;
-        if (const auto module = FindSoleTransfer(lLoginID, IsJobOfKind<CAlarmDownloadJob>)) module->StopJob(false);
-        return kSuccess;
+        StopSoleTransfer(lLoginID, IsJobOfKind<CAlarmDownloadJob>);
+        return CApiCommMdl::Find(lLoginID) ? kSuccess : QVNET_ERROR_INVALID_HANDLE;
     });
 }

@@ -10,10 +10,6 @@
 
 namespace {
 
-AX_OS::CRefPtr<CSDKDeviceInfo> FindDevice(int32_t lLoginID) {
-    return CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
-}
-
 // Larger devices have their names as an F5 setting only.
 bool HasNamesAsText(const CSDKDeviceInfo& device) {
     return device.GetInfo(kInfoChannelCount) <= 32;
@@ -33,7 +29,7 @@ int32_t QVNET_QueryChannelNameEx(int32_t lLoginID, NVR_NET_CH_NAME_EX_CFG* pName
     return ApiCall([&] {
         if (lLoginID < 1 || !pNames || nWait < 1) return ToResult(QVNET_ERROR_PARAMETER);
         std::memset(pNames, 0, sizeof(*pNames));
-        const auto device = FindDevice(lLoginID);
+        const auto device = CSDKDeviceInfo::Find(lLoginID);
         if (!device) return ToResult(QVNET_ERROR_INVALID_HANDLE);
         if (HasNamesAsText(*device) &&
             QueryLongChannelNames(lLoginID, *pNames, static_cast<uint32_t>(nWait)) == kSuccess) {
@@ -48,7 +44,7 @@ int32_t QVNET_QueryChannelNameEx(int32_t lLoginID, NVR_NET_CH_NAME_EX_CFG* pName
 int32_t QVNET_SetupChannelNameEx(int32_t lLoginID, const NVR_NET_CH_NAME_EX_CFG* pNames, int32_t) {
     return ApiCall([&] {
         if (!pNames) return ToResult(QVNET_ERROR_PARAMETER);
-        const auto device = FindDevice(lLoginID);
+        const auto device = CSDKDeviceInfo::Find(lLoginID);
         if (!device) return ToResult(QVNET_ERROR_INVALID_HANDLE);
         std::lock_guard lock(device->GetConfigMutex());
         if (HasNamesAsText(*device)) {

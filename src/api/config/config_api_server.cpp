@@ -12,7 +12,9 @@
 #include "device/requests/request.h"
 #include "protocol/control_messages.h"
 #include "runtime/log_writer.h"
+#include "runtime/public_time.h"
 #include "runtime/text.h"
+#include "runtime/text_bytes.h"
 
 static_assert(sizeof(ChannelOsdString) == 148);
 
@@ -69,13 +71,13 @@ uint32_t CConfigApiServer::QueryDeviceTime(int32_t lLoginID, DateTime* pTime, ui
     if (!pTime) return QVNET_ERROR_PARAMETER;
     CDateTime time;
     const uint32_t nError = TimeManageRequest(lLoginID, true, time, nWait);
-    if (nError == kSuccess) *pTime = {time.nYear, time.nMonth, time.nDay, time.nHour, time.nMinute, time.nSecond};
+    if (nError == kSuccess) *pTime = ToPublicTime(time);
     return nError;
 }
 
 uint32_t CConfigApiServer::SetupDeviceTime(int32_t lLoginID, const DateTime* pTime) {
     if (!pTime) return QVNET_ERROR_PARAMETER;
-    CDateTime time{pTime->dwYear, pTime->dwMonth, pTime->dwDay, pTime->dwHour, pTime->dwMinute, pTime->dwSecond};
+    CDateTime time = FromPublicTime(*pTime);
     const uint32_t nError = TimeManageRequest(lLoginID, false, time);
     if (nError != kSuccess) {
         WriteLog("SetupDeviceTime [%04d-%02d-%02d %02d:%02d:%02d]FAIL, err = %d", time.nYear, time.nMonth, time.nDay,
@@ -95,7 +97,7 @@ uint32_t CConfigApiServer::SetupChannelOsdString(int32_t lLoginID, int32_t lChan
             fields[3] = pString->dwEnable != 0;
             fields[4] = static_cast<uint8_t>(pString->dwAttribute[i]);
         }
-        const std::span text(reinterpret_cast<const uint8_t*>(strLine.data()), strLine.size());
+        const std::span text = TextAsBytes(strLine);
         const uint32_t nError = DevDealInfoRequest(lLoginID, fields, text);
         if (nError != kSuccess) return nError;
     }
@@ -107,7 +109,7 @@ uint32_t CConfigApiServer::QVPTZControlEx(int32_t lLoginID, int32_t lChannel, ui
     constexpr uint32_t kCommands = 128;
     constexpr uint32_t kWideCommand = 51;
     if (lLoginID < 1 || lChannel < 0 || dwCommand >= kCommands) return QVNET_ERROR_PARAMETER;
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     if (static_cast<uint32_t>(lChannel) >= device->GetInfo(kInfoChannelCount)) return QVNET_ERROR_PARAMETER;
 

@@ -59,7 +59,7 @@ int32_t CDecoderApiServer::GetVideoOutCfg(int32_t lLoginID, NVD_VIDEO_OUT_LIST* 
 int32_t CDecoderApiServer::SetVideoOutCfg(int32_t lLoginID, const NVD_VIDEO_OUT_LIST* pList, int32_t nWait) {
     if (!pList || nWait <= 0) return ToResult(QVNET_ERROR_PARAMETER);
     const auto nWaitMs = static_cast<uint32_t>(nWait);
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return ToResult(QVNET_ERROR_INVALID_HANDLE);
     const auto merged = std::make_unique<NVD_VIDEO_OUT_LIST>();
 

@@ -43,7 +43,7 @@ bool IsOn(const DEVICE_ENABLE_INFO& features, std::string_view strName) {
 }  // namespace
 
 bool CCommonF6ApiServer::IsSupportF6(int32_t lLoginID, int32_t nGroup) {
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device || device->GetInfo(kInfoSpeaksF6) != 1) return false;
     return nGroup == kF6Any || device->GetF6Caps().at(static_cast<size_t>(nGroup)) != 0;
 }

@@ -1,8 +1,6 @@
 #include "qvnet/f6_events.h"
 
 #include <algorithm>
-#include <array>
-#include <bit>
 #include <cstring>
 #include <span>
 
@@ -11,21 +9,17 @@
 #include "device/endpoint/login_callbacks.h"
 #include "device/endpoint/sdk_device_info.h"
 #include "f6/event_messages.h"
-#include "runtime/date_time.h"
+#include "runtime/public_time.h"
 
 namespace {
 
 constexpr uint32_t kSubscriptionWaitMs = 3000;
 
-AX_OS::CRefPtr<CSDKDeviceInfo> FindDevice(int32_t lLoginID) {
-    return CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
-}
-
 uint32_t Attach(int32_t lLoginID, const F6_ALARM_SUBSCRIBE* pSubscribe) {
     if (!CCommonF6ApiServer::IsSupportF6(lLoginID, kF6EventManager)) return QVNET_ERROR_NOT_SUPPORTED;
     if (!pSubscribe) return QVNET_ERROR_PARAMETER;
     const auto endpoint = CApiCommMdl::Find(lLoginID);
-    const auto device = FindDevice(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!endpoint || !device) return QVNET_ERROR_INVALID_HANDLE;
     CF6EventAttach message(CCommonF6ApiServer::IsSupportF6(lLoginID, kF6VideoAnalyse));
     message.m_pInput = pSubscribe;
@@ -38,22 +32,16 @@ uint32_t Attach(int32_t lLoginID, const F6_ALARM_SUBSCRIBE* pSubscribe) {
 }
 
 uint32_t Detach(int32_t lLoginID) {
-    const auto device = FindDevice(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     const auto nId = static_cast<int32_t>(device ? device->GetF6Subscription() : 0);
     CF6EventDetach message;
     message.m_pInput = &nId;
-    if (const uint32_t nError = CallF6(lLoginID, message, "eventManager.detach", -1, kSubscriptionWaitMs))
-        return nError;
-    if (const auto endpoint = CApiCommMdl::Find(lLoginID)) {
-        endpoint->ChangeLoginParam([](LoginParam& param) { param.bF6EventsStopped = true; });
+    const uint32_t nError = CallF6(lLoginID, message, "eventManager.detach", -1, kSubscriptionWaitMs);
+    if (const auto endpoint = CApiCommMdl::FindToStop(lLoginID)) {
+        if (nError == kSuccess) endpoint->ChangeLoginParam([](LoginParam& param) { param.bF6EventsStopped = true; });
         endpoint->AwaitEvent();
     }
-    return kSuccess;
-}
-
-int64_t ToSeconds(const DateTime& time) {
-    const auto t = std::bit_cast<std::array<int32_t, 6>>(time);
-    return MakeTime64(t[0], t[1], t[2], t[3], t[4], t[5], kLocalZone);
+    return nError;
 }
 
 uint32_t QueryAlarms(int32_t lLoginID, const F6_ALARM_CONDITION& condition, std::span<F6_ALARM_INFO> alarms,
@@ -61,7 +49,7 @@ uint32_t QueryAlarms(int32_t lLoginID, const F6_ALARM_CONDITION& condition, std:
     constexpr size_t kMaxPage = 32;
     const size_t nPage = std::min(alarms.size(), kMaxPage);
     CF6AlarmQuery query{condition.nChannel, condition.nAlarmType, static_cast<int32_t>(nPage),
-                        ToSeconds(condition.stStartTime), ToSeconds(condition.stEndTime)};
+                        ToLocalSeconds(condition.stStartTime), ToLocalSeconds(condition.stEndTime)};
     CF6QueryAlarm message;
     message.m_pInput = &query;
     std::memset(alarms.data(), 0, alarms.size_bytes());
@@ -105,7 +93,10 @@ int32_t QVNET_F6_ListenAlarm(int32_t lLoginID, const F6_ALARM_SUBSCRIBE* pSubscr
     return Report([=] { return Attach(lLoginID, pSubscribe); }, kClearLastError);
 }
 int32_t QVNET_F6_StopListenAlarm(int32_t lLoginID) {
-    return WithF6(lLoginID, [=] { return ToResult(Detach(lLoginID), kClearLastError); });
+    return ApiCall([=] {
+        if (!CApiCommMdl::FindToStop(lLoginID)) return ToResult(QVNET_ERROR_NO_F6);
+        return WithF6(lLoginID, [=] { return ToResult(Detach(lLoginID), kClearLastError); });
+    });
 }
 
 int32_t QVNET_F6_QueryAlarm(int32_t lLoginID, const F6_ALARM_CONDITION* pCondition, F6_ALARM_INFO* pAlarms,

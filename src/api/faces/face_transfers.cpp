@@ -47,6 +47,9 @@ enum EStrictness { kStrict, kLenient };
 template <class Job>
 int32_t Control(int32_t lHandle, int32_t nOperation, EStrictness eStrictness) noexcept {
     return ApiCall([&] {
+        if (nOperation == QVNET_FACE_STOP && !FindModuleToStop<CFileCommMdl>(kFileModule, lHandle)) {
+            return ToResult(QVNET_ERROR_INVALID_HANDLE);
+        }
         const auto job = FindTransfer<Job>(lHandle);
         if (!job) return ToResult(QVNET_ERROR_INVALID_HANDLE);
         if (nOperation == QVNET_FACE_START) return job->Begin() ? 1 : 0;

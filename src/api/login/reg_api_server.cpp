@@ -8,7 +8,6 @@
 #include "device/discovery/registration_server.h"
 #include "device/requests/device_requests.h"
 #include "framework/sdk_data_center.h"
-#include "media/sessions/late_callbacks.h"
 #include "protocol/login_kinds.h"
 #include "runtime/byte_reader.h"
 #include "runtime/callback_slots.h"
@@ -100,7 +99,6 @@ int32_t CRegApiServer::Login_V30(const LoginRequestV30* pRequest, LoginErrorInfo
 int32_t CRegApiServer::Logout(int32_t lLoginID) {
     WriteLog("Logout %d", lLoginID);
     CSDKDataCenter::GetInstance().DelLogin(lLoginID);
-    CLateCallbacks::GetInstance().AwaitLogin(lLoginID);
     CLogSearches::GetInstance().ForgetLogin(lLoginID);
     return 1;
 }

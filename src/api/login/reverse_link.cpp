@@ -25,7 +25,7 @@ int32_t QVNET_ListenRevLink(int32_t lLoginID, fRevLinkCallBack pCallBack, void* 
 
 int32_t QVNET_StopRevLink(int32_t lLoginID) {
     return ApiCall([&] {
-        const auto apiMdl = CApiCommMdl::Find(lLoginID);
+        const auto apiMdl = CApiCommMdl::FindToStop(lLoginID);
         if (!apiMdl) return 0;
         SetLoginCallback(*apiMdl, kRevLinkCallback, fRevLinkCallBack{}, nullptr);
         apiMdl->AwaitEvent();

@@ -1,7 +1,6 @@
 #include "api/management/control_types.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -15,7 +14,9 @@
 #include "qvnet/device_control.h"
 #include "qvnet/system_info.h"
 #include "runtime/byte_writer.h"
+#include "runtime/public_time.h"
 #include "runtime/settings.h"
+#include "runtime/text_bytes.h"
 
 static_assert(sizeof(QVNET_DISK_OPERATION) == 12 && sizeof(QVNET_OUTPUT_SWITCH) == 12);
 static_assert(sizeof(QVNET_CONTROL_VALUES) == 12 && offsetof(QVNET_RECORD_CONTROL, byValue) == 4);
@@ -41,7 +42,7 @@ struct CControlCall {
 
     uint32_t Control(uint8_t nControl, uint32_t nParam1 = 0, uint32_t nParam2 = 0,
                      std::string_view strData = {}) const {
-        const std::span data(reinterpret_cast<const uint8_t*>(strData.data()), strData.size());
+        const std::span data = TextAsBytes(strData);
         return DevControlRequest(nLoginID, nControl, static_cast<uint8_t>(nParam1), static_cast<uint8_t>(nParam2), data,
                                  nWaitMs);
     }
@@ -159,7 +160,7 @@ uint32_t ControlRecord(const CControlCall& call) {
 
 // Here the years go round every 64.
 uint32_t PackTime(const DateTime& time) {
-    auto fields = std::bit_cast<CDateTime>(time);
+    auto fields = FromPublicTime(time);
     fields.nYear = 2000 + ((fields.nYear - 2000) & 63);
     return PackDateTime(fields);
 }
@@ -298,7 +299,7 @@ uint32_t ControlDevice(int32_t nLoginID, int32_t nType, void* pParam, uint32_t n
     const bool bKey = nType >= QVNET_CONTROL_FIRST_KEY && nType <= QVNET_CONTROL_LAST_KEY;
     const auto row = std::ranges::find(kControlTypes, bKey ? QVNET_CONTROL_FIRST_KEY : nType, &CControlType::nType);
     if (row == std::end(kControlTypes)) return QVNET_ERROR_FAILED;
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     if ((row->nNeeds & kDevice) != 0 && !device) return QVNET_ERROR_INVALID_HANDLE;
     if ((row->nNeeds & kParameter) != 0 && !pParam) return QVNET_ERROR_PARAMETER;
     return row->pRun({nLoginID, nType, pParam, nWaitMs, device});

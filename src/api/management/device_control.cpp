@@ -27,7 +27,7 @@ int32_t Speak(int32_t lLoginID, const char* szText, uint32_t nWaitMs) {
 
 int32_t RefreshInfo(int32_t lLoginID, int32_t nChannel, int32_t nKind, const void* pData, int32_t nSize,
                     uint32_t nWaitMs) {
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return ToResult(QVNET_ERROR_INVALID_HANDLE);
     if (static_cast<uint32_t>(nChannel) >= device->GetInfo(kInfoChannelCount)) return ToResult(QVNET_ERROR_PARAMETER);
     switch (nKind) {

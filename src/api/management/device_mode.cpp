@@ -22,7 +22,7 @@ bool ChooseRights(int32_t lLoginID, CSDKDeviceInfo& device, uint32_t nChoice) {
 
 bool SetDeviceMode(int32_t lLoginID, int32_t nType, const void* pValue) {
     const auto apiMdl = CApiCommMdl::Find(lLoginID);
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!apiMdl || !device) return false;
     switch (nType) {
         case QVNET_MODE_TALK_LOCAL:

@@ -9,7 +9,6 @@
 #include "device/endpoint/sdk_device_info.h"
 #include "device/requests/f6_message_calls.h"
 #include "f6/serial_ports.h"
-#include "media/sessions/late_callbacks.h"
 #include "media/sessions/trans_comm_mdl.h"
 #include "protocol/control_messages.h"
 
@@ -26,14 +25,11 @@ Bytes ToBytes(const void* pData, int32_t nSize) {
 
 // Says goodbye to the device, whose answer doesn't matter, and frees the handle.
 int32_t CloseChannel(int32_t lHandle, void (*pTellDevice)(CTransCommMdl& channel)) {
-    const auto channel = FindHandleModule<CTransCommMdl>(kSerialModule, lHandle);
-    if (channel) {
-        pTellDevice(*channel);
-        CSDKDataCenter::GetInstance().FreeHandle(kSerialModule, lHandle);
-    }
-    // A thread of the library may have freed the handle first, without waiting for the callback.
-    CLateCallbacks::GetInstance().AwaitHandle(lHandle);
-    return channel ? 1 : 0;
+    const auto channel = FindModuleToStop<CTransCommMdl>(kSerialModule, lHandle);
+    if (!channel) return 0;
+    pTellDevice(*channel);
+    CSDKDataCenter::GetInstance().FreeHandle(kSerialModule, lHandle);
+    return 1;
 }
 
 // --- Serial ports over F6
@@ -49,7 +45,7 @@ bool CallPort(CTransCommMdl& channel, const CF6JsonParser& message, std::string_
 int32_t SetUpF6Port(int32_t lLoginID, const TransComParamV30& port) {
     constexpr uint32_t kWaitMs = 3000;
     constexpr size_t kMostPorts = std::extent_v<decltype(COMM_ATTR_CFG::stPort)>;
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return ToResult(QVNET_ERROR_INVALID_HANDLE);
     std::lock_guard lock(device->GetConfigMutex());
 

@@ -11,7 +11,6 @@
 #include "api/media/playback_start.h"
 #include "device/endpoint/api_comm_mdl.h"
 #include "media/jobs/file_download_job.h"
-#include "media/sessions/late_callbacks.h"
 #include "runtime/text.h"
 
 static_assert(sizeof(DownloadTimeParam) == 576 && offsetof(DownloadTimeParam, szPath) == 60);
@@ -138,11 +137,8 @@ int32_t QVNET_GetDownloadPos(int32_t lFileHandle, uint32_t* pnTotal, uint32_t* p
 
 int32_t QVNET_StopDownload(int32_t lFileHandle) {
     return Report([&] {
-        const auto session = FindHandleModule<CPlaybackMdl>(kPlaybackModule, lFileHandle);
-        if (!session) {
-            CLateCallbacks::GetInstance().AwaitHandle(lFileHandle);
-            return StopTransfer(lFileHandle);  // a picture's, or none
-        }
+        const auto session = FindModuleToStop<CPlaybackMdl>(kPlaybackModule, lFileHandle);
+        if (!session) return StopTransfer(lFileHandle);  // a picture's, or none
         session->StopPlay();
         CSDKDataCenter::GetInstance().FreeHandle(kPlaybackModule, lFileHandle);
         CMediaApiServer::GetInstance().ForgetSound(lFileHandle);

@@ -9,7 +9,6 @@
 #include "device/endpoint/sdk_device_info.h"
 #include "device/requests/request.h"
 #include "media/render/player_access.h"
-#include "media/sessions/late_callbacks.h"
 #include "media/sessions/live_view_mdl.h"
 #include "protocol/media_messages.h"
 #include "qvnet/login.h"
@@ -105,7 +104,7 @@ int32_t OpenView(int32_t lLoginID, const CViewPlan& plan, void* hWindow) {
 
 int32_t RealPlayEx(int32_t lLoginID, int32_t nChannel, void* hWindow, int32_t nPlayType) {
     WriteLog("CMediaApiServer::RealPlayEx: login handle %d, channel %d", lLoginID, nChannel);
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) {
         WriteLog("CMediaApiServer::RealPlayEx: login handle %d, channel %d, NO SUCH DEVICE", lLoginID, nChannel);
         return ToResult(QVNET_ERROR_INVALID_HANDLE);
@@ -123,11 +122,8 @@ int32_t RealPlayEx(int32_t lLoginID, int32_t nChannel, void* hWindow, int32_t nP
 }
 
 uint32_t StopRealPlay(int32_t lPlayHandle) {
-    const auto view = FindHandleModule<CLiveViewMdl>(kLiveViewModule, lPlayHandle);
-    if (!view) {
-        CLateCallbacks::GetInstance().AwaitHandle(lPlayHandle);
-        return QVNET_ERROR_INVALID_HANDLE;
-    }
+    const auto view = FindModuleToStop<CLiveViewMdl>(kLiveViewModule, lPlayHandle);
+    if (!view) return QVNET_ERROR_INVALID_HANDLE;
     view->StopRealStream();
     CSDKDataCenter::GetInstance().FreeHandle(kLiveViewModule, lPlayHandle);
     CMediaApiServer::GetInstance().ForgetSound(lPlayHandle);

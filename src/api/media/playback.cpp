@@ -4,7 +4,6 @@
 #include "api/media/media_api_server.h"
 #include "media/render/player_access.h"
 #include "media/render/video_render.h"
-#include "media/sessions/late_callbacks.h"
 #include "media/sessions/play_file_comm_mdl.h"
 #include "runtime/sdk_file.h"
 
@@ -30,13 +29,15 @@ int32_t PlayBackLocalFile(const char* szPath, void* hWindow, CCallbackPair<PlayB
     return playback->StartPlay() ? playback.Keep() : ToResult(QVNET_ERROR_FILE);
 }
 
+EModuleKind GetPlaybackKind(int32_t lPlayHandle) {
+    return CSDKDataCenter::GetHandleType(lPlayHandle) == kLocalPlaybackModule ? kLocalPlaybackModule : kPlaybackModule;
+}
+
 // The whole of an exported function that acts on the module of a remote or a local playback.
 template <class Control>
 int32_t ControlPlayback(int32_t lPlayHandle, Control control) noexcept {
     return ApiCall([&]() -> int32_t {
-        const bool bLocal = CSDKDataCenter::GetHandleType(lPlayHandle) == kLocalPlaybackModule;
-        const auto module =
-            FindHandleModule<CSDKMediaMdl>(bLocal ? kLocalPlaybackModule : kPlaybackModule, lPlayHandle);
+        const auto module = FindHandleModule<CSDKMediaMdl>(GetPlaybackKind(lPlayHandle), lPlayHandle);
         auto* const pPlayback = dynamic_cast<IPlaybackControl*>(module.Get());
         return pPlayback ? control(*pPlayback) : ToResult(QVNET_ERROR_INVALID_HANDLE);
     });
@@ -49,14 +50,15 @@ int32_t QVNET_PlayBackLocalFile(const char* szFileName, void* hWnd, PlayBackPosC
 }
 
 int32_t QVNET_StopPlayBack(int32_t lPlayHandle) {
-    const int32_t nResult = ControlPlayback(lPlayHandle, [&](IPlaybackControl& playback) {
-        playback.StopPlay();
-        CSDKDataCenter::GetInstance().FreeHandle(CSDKDataCenter::GetHandleType(lPlayHandle), lPlayHandle);
+    return Report([&] {
+        const auto module = FindModuleToStop<CSDKMediaMdl>(GetPlaybackKind(lPlayHandle), lPlayHandle);
+        auto* const pPlayback = dynamic_cast<IPlaybackControl*>(module.Get());
+        if (!pPlayback) return QVNET_ERROR_INVALID_HANDLE;
+        pPlayback->StopPlay();
+        CSDKDataCenter::GetInstance().FreeHandle(GetPlaybackKind(lPlayHandle), lPlayHandle);
         CMediaApiServer::GetInstance().ForgetSound(lPlayHandle);
-        return 1;
+        return kSuccess;
     });
-    if (nResult == 0) CLateCallbacks::GetInstance().AwaitHandle(lPlayHandle);
-    return nResult;
 }
 
 int32_t QVNET_PausePlayBack(int32_t lPlayHandle, int32_t bPause) {

@@ -11,7 +11,7 @@
 #include "runtime/sdk_file.h"
 
 uint32_t CPlaybackStart::TakeFile(const RecordFileInfo& record, const PlaybackOptions* pFileOptions) {
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     const uint32_t nOffset = pFileOptions ? pFileOptions->nOffset : 0;
     if (nOffset > 0 && (nOffset >> 10 >= record.nLength || device->GetInfo(kInfoReconnectDownload) != 1)) {
@@ -27,7 +27,7 @@ uint32_t CPlaybackStart::TakeFile(const RecordFileInfo& record, const PlaybackOp
 
 uint32_t CPlaybackStart::TakeRange(int32_t nChannel, int32_t nStreamType, const DateTime& start, const DateTime& end) {
     constexpr uint32_t kSearchWaitMs = 3000;
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     RecordQueryParam query{};
     query.nChannel = static_cast<uint32_t>(nChannel);
@@ -49,7 +49,7 @@ uint32_t CPlaybackStart::TakeRange(int32_t nChannel, int32_t nStreamType, const 
 }
 
 int32_t CPlaybackStart::Run() {
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     CHandleGuard<CPlaybackMdl> session(kPlaybackModule, lLoginID);
     if (!device || !session) return ToResult(QVNET_ERROR_INVALID_HANDLE);
     const int32_t nSlot = device->AllocPlaybackSlot(session.GetHandle(), media.nChannel);

@@ -1,7 +1,6 @@
 #include "api/media/record_finder.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstring>
 #include <span>
 
@@ -12,7 +11,7 @@
 #include "f6/record_search.h"
 #include "media/sessions/record_list.h"
 #include "runtime/byte_reader.h"
-#include "runtime/date_time.h"
+#include "runtime/public_time.h"
 
 namespace {
 
@@ -41,8 +40,8 @@ RecordFileInfo ConvertRecordEntry(std::span<const uint8_t> bytes, bool bNewForm,
     constexpr uint8_t kOldCardMark = 0;
     CByteReader entry(bytes);
     RecordFileInfo record{};
-    record.stStartTime = std::bit_cast<DateTime>(UnpackDateTime(entry.U32At(4)));
-    record.stEndTime = std::bit_cast<DateTime>(UnpackDateTime(entry.U32At(8)));
+    record.stStartTime = ToPublicTime(UnpackDateTime(entry.U32At(4)));
+    record.stEndTime = ToPublicTime(UnpackDateTime(entry.U32At(8)));
     record.nLength = entry.U32At(12);
     record.nCluster = entry.U32At(16);
     record.nDisk = entry.U8At(20);
@@ -148,7 +147,7 @@ bool HasF6Recordings(const CSDKDeviceInfo& device) {
 
 uint32_t QueryRecordList(int32_t lLoginID, const RecordQueryParam& query, Records& records, uint32_t nWaitMs,
                          size_t nMax) {
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     if (HasF6Recordings(*device) || query.nRecordType == kRecordPictures) {
         return FindRecordF6(lLoginID, query, records, nWaitMs, nMax);

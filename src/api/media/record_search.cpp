@@ -24,10 +24,6 @@ namespace {
 
 using Records = std::vector<RecordFileInfo>;
 
-AX_OS::CRefPtr<CSDKDeviceInfo> FindDevice(int32_t lLoginID) {
-    return CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(lLoginID);
-}
-
 RecordQueryParam MakeQuery(uint32_t nChannel, uint32_t nRecordType, const DateTime& start, const DateTime& end,
                            const char* szCardNo) {
     RecordQueryParam query{};
@@ -45,7 +41,7 @@ uint32_t QueryRecordFileEx(int32_t lLoginID, const RecordQueryParam* pQuery, Rec
     constexpr uint32_t kDeviceByHand = 21;
     if (!pQuery || !pRecords || !pnCount || nSize == 0) return QVNET_ERROR_PARAMETER;
     *pnCount = 0;
-    const auto device = FindDevice(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     if (pQuery->nChannel >= device->GetInfo(kInfoChannelCount)) return QVNET_ERROR_PARAMETER;
 
@@ -81,7 +77,7 @@ uint32_t QueryFurthestRecordTime(int32_t lLoginID, uint32_t nRecordType, const c
     constexpr uint32_t kRecordTimeRange = 22;
     if (lLoginID <= 0 || !pResult) return QVNET_ERROR_PARAMETER;
     *pResult = {};
-    const auto device = FindDevice(lLoginID);
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     pResult->nChannelCount = device->GetInfo(kInfoChannelCount);
 
@@ -225,7 +221,7 @@ int32_t QVNET_QueryRecodeExistByMonth(int32_t lLoginID, const RECORD_MONTH_CONDI
                                       RECORD_MONTH_DAYS* pDays, uint32_t nWait) {
     return ApiCall([&] {
         if (!pCondition || !pDays) return ToResult(QVNET_ERROR_PARAMETER);
-        if (!FindDevice(lLoginID)) return ToResult(QVNET_ERROR_INVALID_HANDLE);
+        if (!CSDKDeviceInfo::Find(lLoginID)) return ToResult(QVNET_ERROR_INVALID_HANDLE);
         CF6JsonFindRecodeExistByMonth message;
         message.m_pInput = pCondition;
         const char* const szMethod = "workDirectory.getBitmapEx";

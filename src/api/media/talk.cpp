@@ -10,7 +10,6 @@
 #include "f5/channel_talk_list.h"
 #include "media/codecs/talk_encoder.h"
 #include "media/render/player_access.h"
-#include "media/sessions/late_callbacks.h"
 #include "media/sessions/talk_mdl.h"
 #include "protocol/qvav/codecs.h"
 #include "runtime/byte_writer.h"
@@ -25,11 +24,8 @@ AX_OS::CRefPtr<CTalkMdl> FindTalk(int32_t lTalkHandle) {
 }
 
 int32_t StopTalkEx(int32_t lTalkHandle) {
-    const auto talk = FindTalk(lTalkHandle);
-    if (!talk) {
-        CLateCallbacks::GetInstance().AwaitHandle(lTalkHandle);
-        return 0;
-    }
+    const auto talk = FindModuleToStop<CTalkMdl>(kTalkModule, lTalkHandle);
+    if (!talk) return 0;
     talk->StopTalk();
     CSDKDataCenter::GetInstance().FreeHandle(kTalkModule, lTalkHandle);
     return 1;

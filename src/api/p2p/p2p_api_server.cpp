@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "framework/sdk_data_center.h"
-#include "runtime/intervals.h"
+#include "runtime/callback_wait.h"
 #include "runtime/text.h"
 #include "runtime/threads.h"
 #include "transport/nat/nat_connection.h"
@@ -61,9 +61,9 @@ int32_t CP2PApiServer::P2PStopListen(const char* szSerial, int32_t bStopAll) {
         m_states.clear();  // so a running pass finds nothing more to ask for
         lock.unlock();
         Stop();
-    } else if (szSerial && m_states.erase(szSerial) > 0 && !AX_OS::IsLibraryThread()) {
-        m_told.wait_for(lock, std::chrono::milliseconds(Intervals().nCallbackEndWaitMs),
-                        [&] { return m_telling != szSerial; });
+    } else if (szSerial) {
+        m_states.erase(szSerial);
+        CCallbackWait::Until(m_told, lock, [&] { return m_telling != szSerial; });
     }
     return 1;
 }

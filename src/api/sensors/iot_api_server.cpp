@@ -45,15 +45,14 @@ int32_t CIOTApiServer::SubscribeSensorData(int32_t lLoginID, const SENSOR_SUBSCR
 }
 
 int32_t CIOTApiServer::StopSensorDataCallback(int32_t lLoginID, int32_t nSubscriptionID) {
-    const auto endpoint = CApiCommMdl::Find(lLoginID);
+    const auto endpoint = CApiCommMdl::FindToStop(lLoginID);
     if (!endpoint) return ToResult(QVNET_ERROR_PARAMETER);
     const std::vector<int32_t> taken =
         endpoint->ChangeLoginParam([&](LoginParam& param) { return TakeSubscriptions(param, nSubscriptionID); });
-    if (taken.empty()) return ToResult(QVNET_ERROR_PARAMETER);
     for (const int32_t nId : taken) {
         CF6JsonSensorDetach message(nId);
         CCommonF6ApiServer::ExecF6Method(lLoginID, message, "sensor.detach", -1, kWaitMs);
     }
-    endpoint->AwaitEvent();
-    return 1;
+    endpoint->AwaitEvent();  // also when the callback itself has ended the subscription
+    return taken.empty() ? ToResult(QVNET_ERROR_PARAMETER) : 1;
 }

@@ -40,6 +40,7 @@ struct CSensorListing {
 template <class Function>
 int32_t SetCallback(int32_t lLoginID, CCallbackSlot<Function> slot, Function pFunction, void* pUser) noexcept {
     return Report([&] {
+        if (lLoginID != 0 && !pFunction && !CApiCommMdl::FindToStop(lLoginID)) return QVNET_ERROR_NO_F6;
         if (lLoginID != 0 && !CCommonF6ApiServer::IsSupportF6(lLoginID, kF6Any)) return QVNET_ERROR_NO_F6;
         return SetLoginOrSharedCallback(lLoginID, slot, pFunction, pUser);
     });

@@ -9,7 +9,6 @@
 #include "config/abilities.h"
 #include "device/endpoint/sdk_device_info.h"
 #include "device/requests/device_requests.h"
-#include "runtime/data_center_ex.h"
 #include "runtime/text.h"
 
 namespace {
@@ -28,10 +27,6 @@ constexpr uint8_t kChangeRequests[] = {2, 3, 4, 6, 7, 8, 10};
 
 bool IsKnown(const CAccountChange& change) {
     return static_cast<uint32_t>(change.nOperation) < std::size(kChangeRequests);
-}
-
-AX_OS::CRefPtr<CSDKDeviceInfo> FindDevice(int32_t nLoginID) {
-    return CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
 }
 
 // The number at the start of a version such as "2.610.0000", read alike in every locale.
@@ -72,7 +67,7 @@ uint32_t QueryLists(int32_t nLoginID, const CAccountForm& form, Info& info, bool
     if (!ParseGroupList(strText, form, info)) return QVNET_ERROR_FAILED;
 
     if (const uint32_t nError = ask(kUserList)) return nError;
-    const auto device = FindDevice(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     if (!ParseUserList(strText, form, info, bHasFlag)) return QVNET_ERROR_FAILED;
     if (bHasFlag) device->SetInfo(kInfoAnswerForms, kUsersHaveFlag);
@@ -103,7 +98,7 @@ uint32_t QueryUserInfo(int32_t nLoginID, QVNET_ACCOUNT_INFO* pInfo, uint32_t nWa
 uint32_t QueryUserInfoEx(int32_t nLoginID, QVNET_ACCOUNT_INFO_EX* pInfo, uint32_t nWaitMs) {
     if (nLoginID <= 0) return QVNET_ERROR_INVALID_HANDLE;
     if (!pInfo) return QVNET_ERROR_PARAMETER;
-    const auto device = FindDevice(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     std::memset(pInfo, 0, sizeof(*pInfo));
     pInfo->byNameLen = pInfo->byPasswordLen = QueryNameLength(nLoginID, *device, nWaitMs);
@@ -121,7 +116,7 @@ uint32_t OperateUserInfo(int32_t nLoginID, const CAccountChange& change, uint32_
     if (change.nOperation == QVNET_ACCOUNT_ADD_USER || change.nOperation == QVNET_ACCOUNT_MODIFY_USER) {
         QueryUserInfo(nLoginID, std::make_unique<QVNET_ACCOUNT_INFO>().get(), nWaitMs);
     }
-    const auto device = FindDevice(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     return SendChange<QVNET_ACCOUNT_INFO>(nLoginID, *device, change, CAccountForm::Basic(), nWaitMs);
 }
@@ -129,7 +124,7 @@ uint32_t OperateUserInfo(int32_t nLoginID, const CAccountChange& change, uint32_
 uint32_t OperateUserInfoEx(int32_t nLoginID, const CAccountChange& change, uint32_t nWaitMs) {
     if (nLoginID <= 0) return QVNET_ERROR_INVALID_HANDLE;
     if (!change.pRecord) return QVNET_ERROR_PARAMETER;
-    const auto device = FindDevice(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     if (!IsKnown(change)) return QVNET_ERROR_PARAMETER;
     const CAccountForm form = CAccountForm::Extended(QueryNameLength(nLoginID, *device, nWaitMs));

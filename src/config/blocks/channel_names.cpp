@@ -73,8 +73,8 @@ bool CChannelNames::Change(size_t nChannel, std::string_view strName) {
 
 std::string CChannelNames::Build() const {
     if (!m_bText) {
-        std::string strFields = m_strFields;
-        strFields.resize(std::max(strFields.size(), kLeastFields * kField));
+        std::string strFields(std::max(m_strFields.size(), kLeastFields * kField), '\0');
+        std::ranges::copy(m_strFields, strFields.begin());
         return strFields;
     }
     std::vector<std::string> names = m_names;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "config/blocks/block_exchange.h"
 #include "config/blocks/work_sheets.h"
 
 static_assert(sizeof(QVNET_RECORD_CFG) == 1184);
@@ -10,13 +11,21 @@ namespace {
 
 constexpr size_t kMostChannels = 32;
 
-constexpr CBlockPlace kRecordBlock{123};
-
 BLOCK_TABLE(Record, QVNET_RECORD_CFG, 16) = {
     AT(0, byRecordA).U32(),
     AT(4, byRecordB).U32(),
     AT(13, byRecordC),
 };
+
+constexpr CBlockExchange kRecords{.place = {123}, .length = CBlockLength::Records(kBlock<Record>.nSize, kMostChannels)};
+
+// Unlike other commands, this one needs a record for every structure.
+bool ReadAllRecords(const CConfigCall& call, std::span<QVNET_RECORD_CFG> configs) {
+    std::vector<uint8_t> block;
+    if (kRecords.Query(call, block) != kSuccess) return false;
+    CBlockExchange::ReadEach(block, configs, kBlock<Record>, call.nFirst);
+    return call.nFirst + configs.size() <= block.size() / kBlock<Record>.nSize;
+}
 
 // --- Devices with an older protocol keep all of it in one block, the schedules in short.
 
@@ -74,8 +83,7 @@ uint32_t GetRecordCfg(const CConfigCall& call, std::span<QVNET_RECORD_CFG> confi
     constexpr uint32_t kLastSingleChannel = 16;
     if (call.nChannel >= 0 && call.nFirst > kLastSingleChannel) return QVNET_ERROR_FAILED;
     std::vector<QVNET_SCHEDULE> schedules(configs.size());
-    if (GetRecords(call, kRecordBlock, kMostChannels, configs, kBlock<Record>) != kSuccess ||
-        QueryWorkSheets(call, kRecordSheets, schedules, call.nFirst) != kSuccess) {
+    if (!ReadAllRecords(call, configs) || QueryWorkSheets(call, kRecordSheets, schedules, call.nFirst) != kSuccess) {
         return QVNET_ERROR_GET_RECORD;
     }
     for (size_t i = 0; i < configs.size(); ++i)
@@ -87,10 +95,10 @@ uint32_t SetRecordCfg(const CConfigCall& call, std::span<const QVNET_RECORD_CFG>
     configs = configs.first(std::min(configs.size(), kMostChannels));
     if (call.IsOldDevice()) {
         if (call.nFirst >= kMostChannels) return QVNET_ERROR_PARAMETER;
-        return SetOldRecordCfg(call, configs) == kSuccess ? kSuccess : QVNET_ERROR_SET_RECORD;
+        return FailureAs(SetOldRecordCfg(call, configs), QVNET_ERROR_SET_RECORD);
     }
     // A failure of one doesn't keep the other from being written.
-    const uint32_t nRecords = SetRecords(call, kRecordBlock, kMostChannels, configs, kBlock<Record>);
+    const uint32_t nRecords = kRecords.Set(call, configs, kBlock<Record>);
     const uint32_t nSchedules = SetSchedules(call, configs);
     return nRecords == kSuccess && nSchedules == kSuccess ? kSuccess : QVNET_ERROR_SET_RECORD;
 }

@@ -9,7 +9,6 @@
 #include "device/endpoint/sdk_device_info.h"
 #include "device/requests/request.h"
 #include "protocol/alarm_messages.h"
-#include "runtime/data_center_ex.h"
 
 static_assert(sizeof(AlarmIoState) == 4);
 static_assert(sizeof(AlarmOutputAction) == 8);
@@ -20,7 +19,7 @@ namespace {
 constexpr uint8_t kUnchanged = 2;
 
 uint32_t GetCount(int32_t nLoginID, EInfoNumber eCount) {
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     return device ? device->GetInfo(eCount) : 0;
 }
 
@@ -68,7 +67,7 @@ uint32_t QueryOutputControl(const CIoStates& states, uint32_t nOutputs, void* pR
 
 uint32_t ControlOutputs(int32_t nLoginID, std::vector<AlarmOutputControl> records) {
     // All outputs are read and written back as one: two threads that switch different ones must not undo each other.
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     std::unique_lock<std::mutex> lock;
     if (device) lock = std::unique_lock(device->GetConfigMutex());
     CIoStates states;

@@ -14,7 +14,6 @@
 #include "device/requests/f6_message_calls.h"
 #include "f6/network_status.h"
 #include "qvnet/device_state.h"
-#include "runtime/data_center_ex.h"
 
 static_assert(sizeof(QVNET_DEV_FLAGS) == 104);
 static_assert(sizeof(QVNET_TIMED_STATE) == 48);
@@ -123,7 +122,7 @@ constexpr CDeviceQueryType kStates[] = {
 uint32_t CDevConfigConverter::QueryDevState(int32_t nLoginID, uint32_t nType, void* pBuffer, uint32_t nSize,
                                             uint32_t* pnReturned, uint32_t nWaitMs) {
     if (nLoginID < 1 || !pBuffer || !pnReturned) return QVNET_ERROR_PARAMETER;
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     *pnReturned = 0;
     const std::span buffer(static_cast<uint8_t*>(pBuffer), nSize);

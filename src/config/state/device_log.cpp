@@ -15,6 +15,7 @@
 #include "runtime/byte_reader.h"
 #include "runtime/date_time.h"
 #include "runtime/text.h"
+#include "runtime/text_bytes.h"
 
 static_assert(sizeof(DeviceLogCondition) == 60);
 static_assert(sizeof(DeviceLogRecord) == 108);
@@ -130,7 +131,7 @@ uint32_t QueryDeviceLog(int32_t nLoginID, const DeviceLogCondition* pCondition, 
     const uint32_t nResult = QueryDevLog(nLoginID, query, {strAnswer, nSize}, nWaitMs);
     if (nResult != kSuccess) return nResult;
     const std::span records(pRecords, nSize / sizeof(DeviceLogRecord));
-    const std::span bytes(reinterpret_cast<const uint8_t*>(strAnswer.data()), strAnswer.size());
+    const std::span bytes = TextAsBytes(strAnswer);
     *pnCount = bText ? ReadTextRecords(strAnswer.c_str(), records) : ReadBinaryRecords(bytes, *pCondition, records);
     return kSuccess;
 }

@@ -7,7 +7,6 @@
 #include "config/state/alarm_io.h"
 #include "config/tables/text_table.h"
 #include "qvnet/alarm_io.h"
-#include "runtime/data_center_ex.h"
 #include "runtime/text.h"
 
 static_assert(sizeof(QVNET_SDK_INFO_289) == 48);
@@ -143,7 +142,7 @@ uint32_t CDevConfigConverter::QuerySystemInfo(int32_t nLoginID, int32_t nType, v
                                               uint32_t* pnReturned, uint32_t nWaitMs) {
     if (nLoginID <= 0) return QVNET_ERROR_INVALID_HANDLE;
     if (!pBuffer || !pnReturned) return QVNET_ERROR_PARAMETER;
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     *pnReturned = 0;
     const CDeviceQuery query{nLoginID, nWaitMs, device, {static_cast<uint8_t*>(pBuffer), nSize}, pnReturned};
@@ -154,7 +153,7 @@ uint32_t CDevConfigConverter::QuerySystemInfo(int32_t nLoginID, int32_t nType, v
 bool CDevConfigConverter::CheckLogFormat(int32_t nLoginID, uint32_t nWaitMs) {
     constexpr int32_t kXmlLogs = 28;
     constexpr uint32_t kXml = 4, kPlain = 0;
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     if (!device) return false;
     if (const uint32_t nFormat = device->GetInfo(kInfoLogFormat); nFormat != kInfoUnknown) return nFormat == kXml;
     std::vector<uint8_t> answer;

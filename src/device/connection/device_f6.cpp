@@ -6,6 +6,7 @@
 #include "device/connection/device_comm_mdl.h"
 #include "runtime/diagnostics.h"
 #include "runtime/log_writer.h"
+#include "runtime/text_bytes.h"
 
 using AX_OS::CRefPtr;
 using CoreFrame::CPduRef;
@@ -21,8 +22,7 @@ CPendingRequests::Key KeyOf(uint32_t nRequestId) {
 
 CRefPtr<CInterPdu> MakeRefusal() {
     constexpr std::string_view kText = R"({"error":null,"result":false})";
-    return CInterPdu::createF6PDU({reinterpret_cast<const uint8_t*>(kText.data()), kText.size()}, kText.size(), 0,
-                                  true);
+    return CInterPdu::createF6PDU(TextAsBytes(kText), kText.size(), 0, true);
 }
 
 }  // namespace

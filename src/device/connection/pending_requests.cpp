@@ -8,6 +8,7 @@
 #include "runtime/data_center_ex.h"
 #include "runtime/intervals.h"
 #include "runtime/json/json.h"
+#include "runtime/text_bytes.h"
 
 using CoreFrame::CPduRef;
 using std::chrono::milliseconds;
@@ -27,7 +28,7 @@ std::string GetEcho(const CDvripPDU& message) {
         if (!strEcho.empty()) return strEcho;
         const auto body = message.GetExtBuffer();  // of a request to send, which hasn't been parsed
         CJson json;
-        json.Parse({reinterpret_cast<const char*>(body.data()), body.size()});
+        json.Parse(BytesAsText(body));
         const CJsonView request = json.View()["Request"];
         return GetF5Echo(request["Name"].Or(""), request["Channel"].Or(-1));
     }
@@ -92,13 +93,13 @@ void CPendingRequests::SendNext(const Key& key) {
 }
 
 // Without an answer the request has been given up. Nobody says that a device repeats the header of a configuration
-// request, so after an answered one that would prove nothing.
+// request, so after an answered one that would prove nothing. Nor does an F5 answer that didn't repeat its request:
+// the next one may look the same.
 void CPendingRequests::EndSent(Line& line, const CDvripPDU* pAnswer) {
-    if (!pAnswer) {
-        line.strFormer = GetEcho(line.sent.request);
-    } else {
-        line.strFormer = pAnswer->GetCommand() == CJsonF5Config::kCommand ? GetEcho(*pAnswer) : std::string();
-    }
+    const bool bMayComeStill = !pAnswer || pAnswer->GetCommand() == CJsonF5Config::kCommand;
+    line.strFormer = bMayComeStill ? GetEcho(line.sent.request) : std::string();
+    if (pAnswer && bMayComeStill && GetEcho(*pAnswer) != line.strFormer) line.strFormer.clear();
+    line.bFormerAnswered = pAnswer != nullptr;
     line.formerEnd = Clock::now();
     line.sent = {};
 }
@@ -122,7 +123,13 @@ CPduRef CPendingRequests::Take(const Key& key, const CDvripPDU* pAnswer) {
 }
 
 bool CPendingRequests::IsForFormer(const Line& line, const CDvripPDU& answer) {
-    return !line.strFormer.empty() && GetEcho(answer) == line.strFormer && GetEcho(line.sent.request) != line.strFormer;
+    if (line.strFormer.empty() || GetEcho(answer) != line.strFormer) return false;
+    const std::string strSent = GetEcho(line.sent.request);
+    // A device that names no channels is likelier than one that answers twice.
+    if (line.bFormerAnswered && answer.GetJsonChannel() == -1 && strSent.starts_with(answer.GetJsonName() + '\n')) {
+        return false;
+    }
+    return strSent != line.strFormer;
 }
 
 CPduRef CPendingRequests::Peek(const Key& key) {

@@ -62,6 +62,7 @@ class CPendingRequests {
         Entry sent;  // none while it has no request
         // Of the one before, whose answer may come late, or once more: what that would repeat.
         std::string strFormer;
+        bool bFormerAnswered = false;
         Clock::time_point formerEnd;
     };
     using Lines = std::map<Key, Line>;

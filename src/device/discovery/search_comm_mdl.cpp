@@ -11,6 +11,7 @@
 #include "runtime/byte_reader.h"
 #include "runtime/settings.h"
 #include "runtime/text.h"
+#include "runtime/text_bytes.h"
 #include "transport/socket_calls.h"
 
 static_assert(sizeof(DeviceSearchRecord) == 156 && offsetof(DeviceSearchRecord, byOnvif) == 147);
@@ -149,7 +150,7 @@ bool CSearchCommMdl::OnvifProbe(std::span<uint8_t> buffer, size_t& nLength) {
     const CSocketHandle socket = MakeMulticastSender(group, kTimeToLive);
     if (!socket || !BindSocket(socket.Get(), {0, kPort})) return false;
     for (const std::string& strProbe : MakeOnvifProbes())
-        SendTo(socket.Get(), {reinterpret_cast<const uint8_t*>(strProbe.data()), strProbe.size()}, &group);
+        SendTo(socket.Get(), TextAsBytes(strProbe), &group);
 
     auto end = std::chrono::steady_clock::now() + kSilence;
     while (HasRoom(buffer, nLength) && Await(end, socket.Get())) {

@@ -18,6 +18,7 @@
 #include "runtime/byte_reader.h"
 #include "runtime/str_parse.h"
 #include "runtime/text.h"
+#include "runtime/text_bytes.h"
 
 static_assert(sizeof(QVNET_AUDIO_LEVELS) == 8580);
 static_assert(sizeof(QVNET_ALARM_ENTRIES) == 164);
@@ -94,15 +95,15 @@ Payload ParseEntryList(Bytes extension, const CSDKDeviceInfo&) {
 
 constexpr std::string_view kLineEnd = "\r\n";
 
-std::string_view AsText(Bytes extension) {
+std::string_view TextUpToZero(Bytes extension) {
     return CByteReader(extension).Text(extension.size());
 }
 
 // Decoders send two bytes behind their lines. Where these are a line end, the last line needs it.
 std::string_view AsDecoderText(Bytes extension) {
-    const std::string_view strAll(reinterpret_cast<const char*>(extension.data()), extension.size());
-    if (strAll.ends_with(kLineEnd)) return AsText(extension);
-    return AsText(extension.first(extension.size() - std::min(extension.size(), kLineEnd.size())));
+    const std::string_view strAll = BytesAsText(extension);
+    if (strAll.ends_with(kLineEnd)) return TextUpToZero(extension);
+    return TextUpToZero(extension.first(extension.size() - std::min(extension.size(), kLineEnd.size())));
 }
 
 // What stands between the next key and the end of its line, however long. The text goes on behind the key.
@@ -121,7 +122,7 @@ Payload ParseDecoderAudioHigh(Bytes extension) {
     CStrParse fields;
     parts.SetSeparator("&&");
     fields.SetSeparator("::");
-    if (!parts.SetText(AsText(extension))) return std::nullopt;
+    if (!parts.SetText(TextUpToZero(extension))) return std::nullopt;
     QVNET_AUDIO_LEVELS record{};
     record.dwCount = static_cast<uint32_t>(std::min<ptrdiff_t>(parts.GetCount(), std::ssize(record.levels)));
     for (QVNET_AUDIO_LEVEL& level : std::span(record.levels, record.dwCount)) {
@@ -139,7 +140,7 @@ Payload ParseDecoderAbility(Bytes extension, const CSDKDeviceInfo&) {
 }
 
 Payload ParseFiberState(Bytes extension, const CSDKDeviceInfo&) {
-    std::string_view strText = AsText(extension);
+    std::string_view strText = TextUpToZero(extension);
     QVNET_FIBER_STATES record{};
     while (record.dwCount < std::size(record.byStates)) {
         const auto strState = TakeValue(strText, "FiberState:");
@@ -163,7 +164,7 @@ uint32_t NumbersToMask(std::string_view strNumbers, int32_t nFirst) {
 }
 
 Payload ParseDSPState(Bytes extension, const CSDKDeviceInfo&) {
-    std::string_view strText = AsText(extension);
+    std::string_view strText = TextUpToZero(extension);
     const auto strState = TakeValue(strText, "DSPState:");
     if (!strState) return std::nullopt;
     QVNET_DSP_STATE record{};
@@ -271,7 +272,7 @@ std::optional<QVNET_GPS_INFO> ParseCommaList(Bytes extension) {
     constexpr size_t kFields = 10;
     std::vector<std::string_view> fields;
     std::string_view strField;
-    for (auto strRest = AsText(extension);
+    for (auto strRest = TextUpToZero(extension);
          fields.size() < kFields && SplitAtSeparator(strRest, ",", strField, strRest);) {
         if (!strField.empty()) fields.push_back(strField);
     }

@@ -18,7 +18,7 @@ bool CAlarmStateListener::OnMessage(const CoreFrame::CPduRef& message) {
 }
 
 CAlarmStateListener::Device CAlarmStateListener::FindDevice() const {
-    return CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(m_endpoint.GetLoginID());
+    return CSDKDeviceInfo::Find(m_endpoint.GetLoginID());
 }
 
 void CAlarmStateListener::OnAlarmState(const CDevStatusAck& state) {

@@ -12,6 +12,15 @@ CRefPtr<CApiCommMdl> CApiCommMdl::Find(int32_t nLoginID) {
     return CSDKDataCenter::GetInstance().GetApiCommMdl(nLoginID).Cast<CApiCommMdl>();
 }
 
+CRefPtr<CApiCommMdl> CApiCommMdl::FindToStop(int32_t nLoginID) {
+    auto endpoint = Find(nLoginID);
+    if (!endpoint && nLoginID > 0) {
+        CSDKDataCenter::GetInstance().AwaitLoginEnd(nLoginID);
+        CCallbackThreads::Events().AwaitRunning(nLoginID);
+    }
+    return endpoint;
+}
+
 CPduRef CApiCommMdl::Request(const CPduRef& request) {
     if (!Address(*request)) return nullptr;
     if (request->GetTimeout() == 0) {

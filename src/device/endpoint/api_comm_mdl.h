@@ -58,6 +58,8 @@ class CApiCommMdl final : public IApiCommMdl {
 
     // The endpoint of a login; empty when there is none.
     static AX_OS::CRefPtr<CApiCommMdl> Find(int32_t nLoginID);
+    // The same for a function that ends callbacks. When the login has ended, its last event is waited for here.
+    static AX_OS::CRefPtr<CApiCommMdl> FindToStop(int32_t nLoginID);
 
     // Sends a request to the device and waits for the answer, for the request's time-out at most; a time-out of 0
     // becomes the one of the network parameters. Empty without an answer, and at once when there is no connection to

@@ -27,7 +27,7 @@ uint32_t SetLoginOrSharedCallback(int32_t nLoginID, CCallbackSlot<Function> slot
         CSDKDataCenterEx::GetInstance().SetCallback(slot, pFunction, pUser);
         return kSuccess;
     }
-    const auto endpoint = CApiCommMdl::Find(nLoginID);
+    const auto endpoint = pFunction ? CApiCommMdl::Find(nLoginID) : CApiCommMdl::FindToStop(nLoginID);
     if (!endpoint) return QVNET_ERROR_INVALID_HANDLE;
     SetLoginCallback(*endpoint, slot, pFunction, pUser);
     if (!pFunction) endpoint->AwaitEvent();

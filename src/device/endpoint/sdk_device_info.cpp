@@ -4,7 +4,12 @@
 #include <iterator>
 
 #include "protocol/login_kinds.h"
+#include "runtime/data_center_ex.h"
 #include "runtime/text.h"
+
+AX_OS::CRefPtr<CSDKDeviceInfo> CSDKDeviceInfo::Find(int32_t nLoginID) {
+    return CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
+}
 
 std::array<uint32_t, CSDKDeviceInfo::kNumbers> CSDKDeviceInfo::MakeNumbers() {
     std::array<uint32_t, kNumbers> numbers{};

@@ -1,7 +1,8 @@
 // What the library knows of a device that an application has logged in to.
 //
-//   auto record = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
-//   if (nChannel >= record->GetInfo(kInfoChannelCount)) ...
+//   const auto device = CSDKDeviceInfo::Find(nLoginID);
+//   if (!device) return QVNET_ERROR_INVALID_HANDLE;
+//   if (nChannel >= device->GetInfo(kInfoChannelCount)) ...
 //
 // The login makes the record and fills it; what only some operations need is asked from the device when they first run.
 // All operations may be called by any thread.
@@ -87,6 +88,9 @@ class CSDKDeviceInfo final : public ILoginRecord {
     static constexpr size_t kF6Caps = 256;
 
     explicit CSDKDeviceInfo(CLoginTarget target) : m_target(std::move(target)) { m_rights.fill(1); }
+
+    // The record of a login; empty when there is none.
+    static AX_OS::CRefPtr<CSDKDeviceInfo> Find(int32_t nLoginID);
 
     const CLoginTarget& GetTarget() const { return m_target; }
 

@@ -55,7 +55,7 @@ uint32_t SubscribeToGps(int32_t nLoginID, bool bOn, uint32_t nValueA, uint32_t n
 }
 
 uint32_t SendIvaSubscribe(int32_t nLoginID, uint8_t nSubType, EDebugKind eKind) {
-    const auto endpoint = CApiCommMdl::Find(nLoginID);
+    const auto endpoint = eKind == kNoDebug ? CApiCommMdl::FindToStop(nLoginID) : CApiCommMdl::Find(nLoginID);
     if (!endpoint) return QVNET_ERROR_INVALID_HANDLE;
     Record record = MakeRecord(eKind != kNoDebug, kAnalyticsDebugClass);
     record[2] = nSubType;

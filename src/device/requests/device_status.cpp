@@ -10,7 +10,6 @@
 #include "protocol/login_messages.h"
 #include "runtime/byte_reader.h"
 #include "runtime/byte_writer.h"
-#include "runtime/data_center_ex.h"
 #include "runtime/str_parse.h"
 #include "runtime/text.h"
 
@@ -214,7 +213,7 @@ uint32_t QueryDevStatus(int32_t nLoginID, int32_t nType, std::span<uint8_t> buff
     constexpr int32_t kLastType = 20;
     constexpr int32_t kIndexedValues = 12;
     if (nLoginID <= 0) return QVNET_ERROR_INVALID_HANDLE;
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     const auto request = CDevStatus::Create();
     request->m_nType = static_cast<uint8_t>(nType <= kLastType ? nType : 1);

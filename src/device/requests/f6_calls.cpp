@@ -4,17 +4,18 @@
 #include "device/requests/request.h"
 #include "message/inner_messages.h"
 #include "runtime/data_center_ex.h"
+#include "runtime/text_bytes.h"
 
 namespace {
 
 AX_OS::CRefPtr<CInterPdu> MakeCall(const std::string& strRequest) {
-    const std::span text(reinterpret_cast<const uint8_t*>(strRequest.data()), strRequest.size());
+    const std::span text = TextAsBytes(strRequest);
     return CInterPdu::createF6PDU(text, text.size(), 0, false);
 }
 
 // 0 when the login's device understands F6.
 uint32_t CheckDevice(int32_t nLoginID) {
-    const auto record = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
+    const auto record = CSDKDeviceInfo::Find(nLoginID);
     if (!record) return QVNET_ERROR_INVALID_HANDLE;
     return record->GetInfo(kInfoSpeaksF6) != 0 ? kSuccess : QVNET_ERROR_NO_F6;
 }

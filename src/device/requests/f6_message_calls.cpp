@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "device/requests/f6_calls.h"
+#include "runtime/text_bytes.h"
 
 uint32_t CallF6(int32_t nLoginID, CF6JsonParser& message, std::string_view strMethod, std::span<uint8_t> output,
                 size_t& nLength, int32_t nChannel, uint32_t nWaitMs) {
@@ -31,6 +32,5 @@ uint32_t CallF6ForText(int32_t nLoginID, CF6JsonParser& message, std::string_vie
 AX_OS::CRefPtr<CInterPdu> MakeF6Call(const CF6JsonParser& message, std::string_view strMethod, int32_t nChannel) {
     std::string strText;
     if (!message.BuildJson(strText, strMethod, nChannel)) return nullptr;
-    return CInterPdu::createF6PDU({reinterpret_cast<const uint8_t*>(strText.data()), strText.size()}, strText.size(), 0,
-                                  false);
+    return CInterPdu::createF6PDU(TextAsBytes(strText), strText.size(), 0, false);
 }

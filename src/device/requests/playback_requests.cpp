@@ -1,6 +1,5 @@
 #include "device/requests/playback_requests.h"
 
-#include <bit>
 #include <cstddef>
 
 #include "device/requests/f6_message_calls.h"
@@ -9,6 +8,7 @@
 #include "protocol/playback_messages.h"
 #include "runtime/byte_writer.h"
 #include "runtime/error_codes.h"
+#include "runtime/public_time.h"
 #include "runtime/text.h"
 
 using CoreFrame::CPduRef;
@@ -31,14 +31,14 @@ uint32_t StartDvrip(const RequestGateway& gateway, const RecordFileInfo& record,
     constexpr uint8_t kCardMode = 1;
     const auto request = Request::Create();
     request->m_nChannel = static_cast<uint8_t>(record.nChannel + 1);
-    request->m_start = std::bit_cast<CDateTime>(record.stStartTime);
+    request->m_start = FromPublicTime(record.stStartTime);
     request->m_nFileByte = static_cast<uint8_t>(record.nDisk);
     request->m_nFileWord = record.nCluster;
     request->m_nPlayMode = record.byRecordType == QVNET_RECORD_CARD ? kCardMode : nPlayMode;
     request->m_nFileByte2 = record.byExtra2;
     request->m_nSlot = record.bySlot;
     request->m_nByTime = start.bByTime ? 1 : 0;
-    if (start.bByTime) request->m_nEndTime = PackDateTime(std::bit_cast<CDateTime>(record.stEndTime));
+    if (start.bByTime) request->m_nEndTime = PackDateTime(FromPublicTime(record.stEndTime));
     if (start.pOptions && start.pOptions->nOffset != 0) {
         CByteWriter options;
         options.U32(start.pOptions->nOffset);

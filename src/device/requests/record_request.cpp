@@ -1,11 +1,11 @@
 // The question for recordings: its form depends on the type of what is looked for.
-#include <array>
 #include <vector>
 
 #include "device/requests/device_requests.h"
 #include "device/requests/request.h"
 #include "protocol/query_messages.h"
 #include "runtime/byte_writer.h"
+#include "runtime/public_time.h"
 #include "runtime/text.h"
 
 namespace {
@@ -13,19 +13,15 @@ namespace {
 constexpr uint32_t kAnalyticsRecords = 7;
 constexpr uint32_t kPackedCondition = 15;
 
-CDateTime ToDateTime(const DateTime& time) {
-    return {time.dwYear, time.dwMonth, time.dwDay, time.dwHour, time.dwMinute, time.dwSecond};
-}
-
 void SetHeader(CDevQueryRecord& request, const RecordQueryParam& query) {
     constexpr uint32_t kAllChannels = 255;
     request.m_nChannel = static_cast<uint8_t>(query.nChannel == kAllChannels ? kAllChannels : query.nChannel + 1);
-    request.m_start = ToDateTime(query.stStartTime);
+    request.m_start = FromPublicTime(query.stStartTime);
     request.m_nType = static_cast<uint8_t>(query.nRecordType);
     request.m_nStream = query.nStreamType != 0 ? 2 : 0;
     if (query.nRecordType != kAnalyticsRecords) return;
     request.m_nForm = static_cast<uint8_t>(query.nMode);
-    request.m_end = ToDateTime(query.stEndTime);
+    request.m_end = FromPublicTime(query.stEndTime);
     request.m_nParam1 = query.nRecordId[0];
     request.m_nParam2 = query.nRecordId[1];
     if (request.m_nForm != 0) request.m_nByte27 = static_cast<uint8_t>(query.nSubKind);
@@ -33,7 +29,7 @@ void SetHeader(CDevQueryRecord& request, const RecordQueryParam& query) {
 
 std::vector<uint8_t> MakeExtension(const RecordQueryParam& query) {
     const std::string_view strCondition = FieldText(query.szCardNo);
-    const CDateTime end = ToDateTime(query.stEndTime);
+    const CDateTime end = FromPublicTime(query.stEndTime);
     CByteWriter extension;
     switch (query.nRecordType) {
         case 4:

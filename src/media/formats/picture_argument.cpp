@@ -12,6 +12,7 @@
 
 #include "runtime/error_codes.h"
 #include "runtime/sdk_file.h"
+#include "runtime/text_bytes.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ bool MayBePicture(const char* szPath, std::span<const uint8_t> content) {
     static constexpr const char* kEndings[] = {".jpg", ".jpeg", ".png", ".bmp"};
     static constexpr std::string_view kBeginnings[] = {"\xFF\xD8", "\x89PNG", "BM"};
     const char* const szEnding = std::strrchr(szPath, '.');
-    const std::string_view strContent(reinterpret_cast<const char*>(content.data()), content.size());
+    const std::string_view strContent = BytesAsText(content);
     return content.empty() ||
            std::ranges::any_of(kEndings, [&](const char* sz) { return szEnding && strcasecmp(szEnding, sz) == 0; }) ||
            std::ranges::any_of(kBeginnings, [&](std::string_view str) { return strContent.starts_with(str); });

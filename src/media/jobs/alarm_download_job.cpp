@@ -1,14 +1,13 @@
 #include "media/jobs/alarm_download_job.h"
 
-#include <bit>
 #include <utility>
 
 #include "device/endpoint/sdk_device_info.h"
 #include "device/requests/device_requests.h"
 #include "device/requests/playback_requests.h"
 #include "runtime/byte_reader.h"
-#include "runtime/data_center_ex.h"
 #include "runtime/log_writer.h"
+#include "runtime/public_time.h"
 
 using CoreFrame::CPduRef;
 
@@ -30,7 +29,7 @@ std::vector<RecordFileInfo> ReadEntries(std::span<const uint8_t> entries, int32_
 
         RecordFileInfo& record = records.emplace_back();
         record.nChannel = entry.U8At(8);
-        record.stStartTime = std::bit_cast<DateTime>(UnpackDateTime(entry.U32At(4)));
+        record.stStartTime = ToPublicTime(UnpackDateTime(entry.U32At(4)));
         record.nDisk = entry.U8At(10);
         record.byRecordType = QVNET_ALARM_FILE_SECOND_PICTURE;
         if (bRecording) record.byRecordType = QVNET_ALARM_FILE_RECORDING;
@@ -47,7 +46,7 @@ CAlarmDownloadJob::CAlarmDownloadJob(CFileCommMdl& module, FileParam param, cons
 }
 
 bool CAlarmDownloadJob::Start() {
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(GetLoginId());
+    const auto device = CSDKDeviceInfo::Find(GetLoginId());
     if (!device) return Fail(QVNET_ERROR_INVALID_HANDLE);
     const auto log = [&](const char* szStart) {
         WriteLog("IVA_DownloadFileEx %s, dev = %d, ip = %s, alarmid = %d.", szStart, GetLoginId(),

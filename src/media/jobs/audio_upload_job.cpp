@@ -10,6 +10,7 @@
 #include "media/codecs/g711.h"
 #include "protocol/alarm_messages.h"
 #include "protocol/qvav/frame_pack.h"
+#include "runtime/callback_wait.h"
 #include "runtime/text.h"
 
 using CoreFrame::CPduRef;
@@ -73,12 +74,12 @@ int32_t CAudioUploadJob::Step() {
 // The last step is left to end the upload and to report that. But the handle goes when this returns, and that step may
 // be the caller, or held up by the application.
 void CAudioUploadJob::OnStop() {
-    constexpr uint32_t kLastStepMs = 1000;
+    static constexpr std::chrono::milliseconds kLastStep(1000);
     m_bRunning = false;
-    if (!AX_OS::IsLibraryThread()) {
+    CCallbackWait::Spend([this](std::chrono::milliseconds left) {
         BeginSteps();
-        m_finished.Wait(kLastStepMs);
-    }
+        m_finished.Wait(static_cast<uint32_t>(std::min(left, kLastStep).count()));
+    });
     SendEnd();
 }
 

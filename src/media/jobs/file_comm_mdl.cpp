@@ -1,5 +1,6 @@
 #include "media/jobs/file_comm_mdl.h"
 
+#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -28,20 +29,22 @@ void CFileCommMdl::Stop() {
     const auto job = std::exchange(m_job, nullptr);
     lock.unlock();
 
-    const auto end = m_gate.Shut(CReportGate::kAllTickets);
+    GetGate().Shut();
     if (job) job->Close();
     CEventDriver::Stop();
-    m_gate.AwaitEmpty(end);
 }
 
 void CFileCommMdl::StopJob(bool bFreeHandle) {
     const auto job = GetJob();
-    if (job) job->OnStop();
-    const auto end = m_gate.Shut(job ? job->m_nTicket : 0);
-    if (job) job->Close();
-    // That waits in Stop, unless another thread has freed the handle meanwhile.
+    if (job) {
+        job->OnStop();
+        std::unique_lock lock(m_jobMutex);
+        m_nLastStopped = std::max(m_nLastStopped.load(), job->m_nNumber);
+        lock.unlock();
+        job->Close();
+    }
     if (bFreeHandle) CSDKDataCenter::GetInstance().FreeHandle(kFileModule, GetModuleId());
-    m_gate.AwaitEmpty(end);
+    GetGate().AwaitEmpty();
 }
 
 bool CFileCommMdl::SetJob(CRefPtr<CFileJob> job) {
@@ -61,16 +64,7 @@ CRefPtr<CFileJob> CFileCommMdl::GetJob() const {
 CPduRef CFileCommMdl::DealApiRequest(const CPduRef& request, bool bWait) {
     const bool bServed =
         request.Cast<CDevRecordVideo>() || request.Cast<CDevStopPlayback>() || request.Cast<CIDVRDownload>();
-    if (!bServed) return nullptr;
-    return bWait ? AskDevice(request) : SendToDevice(request, false);
-}
-
-// The end of the handle cuts the wait short before Stop is called. The job must not report that as the device's
-// silence.
-CPduRef CFileCommMdl::AskDevice(const CPduRef& request) {
-    const CPduRef answer = SendToDevice(request, true);
-    if (!answer && !CSDKDataCenter::GetInstance().FindCommMdl(GetName())) m_gate.Shut(CReportGate::kAllTickets);
-    return answer;
+    return bServed ? SendToDevice(request, bWait) : nullptr;
 }
 
 void CFileCommMdl::DealPdu(const CPduRef& pdu) {

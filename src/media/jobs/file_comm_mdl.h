@@ -7,7 +7,6 @@
 #include <mutex>
 
 #include "framework/event_driver.h"
-#include "media/jobs/report_gate.h"
 #include "media/sessions/sdk_media_mdl.h"
 
 class CFileJob;
@@ -18,7 +17,7 @@ class CFileCommMdl final : public CSDKMediaMdl, public CEventDriver {
     ~CFileCommMdl() override;
 
     bool Start() override { return CEventDriver::Start() == 0; }
-    // Ends the job without a word to the device, and waits for a report that is being made.
+    // Ends the job without a word to the device.
     void Stop() override;
     void DealPdu(const CoreFrame::CPduRef& pdu) override;
     // Serves the requests that download the files of an alarm.
@@ -35,12 +34,14 @@ class CFileCommMdl final : public CSDKMediaMdl, public CEventDriver {
     static constexpr int32_t kStream = 0;
     static constexpr uint32_t kStepEvent = 1;
 
-    CoreFrame::CPduRef AskDevice(const CoreFrame::CPduRef& request);
     int32_t OnEvent(uint32_t nId, EEventKind eKind) override;
     void OnStreamOverflow(int32_t nKey) override;
 
-    CReportGate m_gate;
-    std::atomic<bool> m_bGap{false};  // in the stream, and the job doesn't know yet
+    // A stop that keeps the handle leaves the gate open for the next job, which may have been made by then. It silences
+    // the jobs up to its own by their numbers.
+    std::atomic<uint64_t> m_nJobs{0};
+    std::atomic<uint64_t> m_nLastStopped{0};  // changes under the lock
+    std::atomic<bool> m_bGap{false};          // in the stream, and the job doesn't know yet
 
     mutable std::mutex m_jobMutex;  // guards all that follows
     AX_OS::CRefPtr<CFileJob> m_job;

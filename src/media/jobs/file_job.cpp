@@ -10,7 +10,7 @@ using AX_OS::CRefPtr;
 using CoreFrame::CPduRef;
 
 CFileJob::CFileJob(CFileCommMdl& module, FileParam param)
-    : m_param(std::move(param)), m_module(&module), m_nTicket(module.m_gate.TakeTicket()) {}
+    : m_param(std::move(param)), m_module(&module), m_nNumber(++module.m_nJobs) {}
 
 void CFileJob::Close() {
     m_bRunning = false;
@@ -30,19 +30,19 @@ void CFileJob::BeginSteps(uint32_t nDelayMs) {
 // --- The device
 
 CPduRef CFileJob::Ask(const CPduRef& request) {
-    const CPduRef answer = m_module->AskDevice(request);
+    const CPduRef answer = m_module->SendToDevice(request, true);
     return answer && answer->GetSubId() == "0" ? answer : nullptr;
 }
 
 CRefPtr<CInterPdu> CFileJob::CallMethod(const CRefPtr<CInterPdu>& call, int32_t nWaitMs) {
     if (!call || !SpeaksF6()) return nullptr;
     call->SetTimeout(nWaitMs);
-    const auto answer = m_module->AskDevice(call).Cast<CInterPdu>();
+    const auto answer = m_module->SendToDevice(call, true).Cast<CInterPdu>();
     return answer && answer->m_nResult >= 0 ? answer : nullptr;
 }
 
 bool CFileJob::SpeaksF6() const {
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(GetLoginId());
+    const auto device = CSDKDeviceInfo::Find(GetLoginId());
     return device && device->GetInfo(kInfoSpeaksF6) == 1;
 }
 

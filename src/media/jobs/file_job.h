@@ -70,7 +70,7 @@ class CFileJob : public AX_OS::IReferable {
 
     int32_t GetLoginId() const { return m_module->GetLoginId(); }
     CFileCommMdl& GetModule() const { return *m_module; }
-    bool IsClosed() const { return !m_module->m_gate.IsValid(m_nTicket); }
+    bool IsClosed() const { return m_nNumber <= m_module->m_nLastStopped || m_module->GetGate().IsShut(); }
     static bool Fail(uint32_t nError);  // sets the last error; false
 
     // The next step runs after so long; with 0 at once, also in place of a pause that is going on.
@@ -89,7 +89,8 @@ class CFileJob : public AX_OS::IReferable {
     // These call the application, unless it has stopped the job. Never under a lock.
     template <class Callback>
     void CallApplication(const Callback& callback) {
-        m_module->m_gate.Pass(m_nTicket, callback);
+        const CCallbackGate::CPass pass(m_module->GetGate());
+        if (pass && !IsClosed()) callback();
     }
     void ReportProgress(int64_t nTotal, int64_t nPosition);
     // The same among the events of the login, where the application may do what it likes.
@@ -104,6 +105,6 @@ class CFileJob : public AX_OS::IReferable {
     void Close();
 
     const AX_OS::CRefPtr<CFileCommMdl> m_module;
-    const CReportGate::Ticket m_nTicket;
+    const uint64_t m_nNumber;  // among the jobs of its module
     std::atomic<size_t> m_nWaitingEvents{0};
 };

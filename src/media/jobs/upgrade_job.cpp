@@ -7,6 +7,7 @@
 
 #include "protocol/qvav/frame_pack.h"
 #include "runtime/log_writer.h"
+#include "runtime/text_bytes.h"
 
 namespace {
 
@@ -29,7 +30,7 @@ uint32_t GetFileCrc(const char* szPath, int64_t nSize) {
 
 // Firmware is handed out under several marks, of which devices know one.
 void SetOwnMark(std::span<uint8_t> block) {
-    const std::string_view strBlock(reinterpret_cast<const char*>(block.data()), block.size());
+    const std::string_view strBlock = BytesAsText(block);
     if (!strBlock.starts_with("KO") && !strBlock.starts_with("RQ")) return;
     block[0] = 'Q';
     block[1] = 'V';

@@ -1,6 +1,7 @@
 #include "media/render/player_access.h"
 
 #include "platform/player_loader.h"
+#include "runtime/callback_wait.h"
 #include "runtime/diagnostics.h"
 #include "runtime/log_writer.h"
 #include "runtime/settings.h"
@@ -13,7 +14,7 @@ void LogForPlayer(const char* szLine) {
     DebugLine("[qvplaysdk] %s\n", szLine);
 }
 
-constexpr PlayerHost kHost{AX_OS::StartThread, AX_OS::IsLibraryThread, LogForPlayer};
+constexpr PlayerHost kHost{AX_OS::StartThread, CCallbackWait::Spend, LogForPlayer};
 
 }  // namespace
 

@@ -1,15 +1,14 @@
 #include "media/render/video_render.h"
 
 #include <algorithm>
-#include <bit>
 #include <functional>
 #include <type_traits>
 #include <utility>
 
 #include "media/render/player_access.h"
-#include "runtime/date_time.h"
 #include "runtime/diagnostics.h"
 #include "runtime/log_writer.h"
+#include "runtime/public_time.h"
 
 namespace {
 
@@ -179,7 +178,7 @@ std::optional<DateTime> CVideoRender::GetOsdTime() const {
     if (!picture) return std::nullopt;
     const CDateTime time = UnpackDateTime(picture->nPackedTime);
     if (time.nMonth == 0 || time.nDay == 0) return std::nullopt;  // the frame carries no time
-    return std::bit_cast<DateTime>(time);
+    return ToPublicTime(time);
 }
 
 int32_t CVideoRender::CapturePicture(const char* szPath) const {

@@ -52,8 +52,8 @@ void CLiveViewMdl::SetDataCallbackEx(RealDataCallBackEx pFunction, void* pUser, 
 
 void CLiveViewMdl::DealPdu(const CoreFrame::CPduRef& pdu) {
     const auto piece = GetPayload(*pdu);
-    const CDataHandler handler(*this);
-    if (handler && !piece.empty()) OnRealData(piece);
+    const CCallbackGate::CPass pass(GetGate());
+    if (pass && !piece.empty()) OnRealData(piece);
 }
 
 void CLiveViewMdl::OnRealData(std::span<const uint8_t> piece) {

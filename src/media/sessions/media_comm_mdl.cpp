@@ -3,13 +3,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "media/sessions/late_callbacks.h"
 #include "message/inner_messages.h"
 #include "protocol/media_messages.h"
 #include "protocol/playback_messages.h"
 #include "protocol/qvav/codecs.h"
 #include "runtime/callback_slots.h"
-#include "runtime/intervals.h"
 
 using CoreFrame::CPduRef;
 
@@ -55,7 +53,7 @@ CMediaCommMdl::CMediaCommMdl(int32_t nHandle, int32_t nLoginId, int32_t nStreamQ
 CMediaCommMdl::~CMediaCommMdl() = default;
 
 void CMediaCommMdl::Stop() {
-    WaitStreamIdle();
+    CloseStream();
     m_saver.Shut();
 }
 
@@ -81,32 +79,16 @@ void CMediaCommMdl::SetMediaParam(const std::function<void(MediaParam&)>& change
     change(m_param);
 }
 
-// --- Handlers
+// --- The stream
 
-CMediaCommMdl::CDataHandler::CDataHandler(CMediaCommMdl& module) : m_module(module) {
-    std::lock_guard lock(module.m_stateMutex);
-    m_bEntered = !module.m_bClosed;
-    if (m_bEntered) ++module.m_nHandlers;
-}
-
-CMediaCommMdl::CDataHandler::~CDataHandler() {
-    if (!m_bEntered) return;
-    std::lock_guard lock(m_module.m_stateMutex);
-    if (--m_module.m_nHandlers > 0 || !m_module.m_bClosed) return;
-    m_module.m_idle.notify_all();
-    CLateCallbacks::GetInstance().Remove(m_module.GetModuleId());
+void CMediaCommMdl::CloseStream() {
+    GetGate().Shut();
+    CloseRender();
 }
 
 void CMediaCommMdl::WaitStreamIdle() {
-    std::unique_lock lock(m_stateMutex);
-    if (!m_bClosed.exchange(true)) {
-        m_idleEnd = std::chrono::steady_clock::now() + std::chrono::milliseconds(Intervals().nCallbackEndWaitMs);
-        if (m_nHandlers > 0) CLateCallbacks::GetInstance().Add(GetModuleId(), GetLoginId(), m_idleEnd);
-    }
-    lock.unlock();
-    CloseRender();  // waits for a callback too: within the same three seconds, not after them
-    lock.lock();
-    if (!AX_OS::IsLibraryThread()) m_idle.wait_until(lock, m_idleEnd, [this] { return m_nHandlers == 0; });
+    CloseStream();
+    GetGate().AwaitEmpty();
 }
 
 std::span<const uint8_t> CMediaCommMdl::GetPayload(const CoreFrame::CInnerProtocolStack& pdu) {
@@ -218,19 +200,19 @@ PlayCallbacks CMediaCommMdl::MakeRenderCallbacks() {
     const AX_OS::CRefPtr<CMediaCommMdl> self(this);
     PlayCallbacks callbacks;
     callbacks.onPicture = [self](const DecodedPicture& picture) {
-        const CDataHandler handler(*self);
-        if (!handler || (self->GetMediaParam().nDataFlags & QVNET_WANT_DECODED_VIDEO) == 0) return;
+        const CCallbackGate::CPass pass(self->GetGate());
+        if (!pass || (self->GetMediaParam().nDataFlags & QVNET_WANT_DECODED_VIDEO) == 0) return;
         self->OnDecodedVideo(picture.data, picture.nWidth, picture.nHeight, static_cast<int32_t>(picture.nTimeMs));
     };
     callbacks.onSound = [self](const DecodedSound& sound) {
-        const CDataHandler handler(*self);
-        if (!handler || (self->GetMediaParam().nDataFlags & QVNET_WANT_DECODED_AUDIO) == 0) return;
+        const CCallbackGate::CPass pass(self->GetGate());
+        if (!pass || (self->GetMediaParam().nDataFlags & QVNET_WANT_DECODED_AUDIO) == 0) return;
         self->OnDecodedAudio(sound.data, {1, 0, 16, 0, sound.nSampleRate});
     };
     callbacks.onDraw = [self](void* pContext) {
-        const CDataHandler handler(*self);
+        const CCallbackGate::CPass pass(self->GetGate());
         const auto callback = CSDKDataCenterEx::GetInstance().GetCallback(kDrawCallback);
-        if (handler && callback) callback(self->GetLoginId(), self->GetModuleId(), pContext);
+        if (pass && callback) callback(self->GetLoginId(), self->GetModuleId(), pContext);
     };
     callbacks.onRoom = [self] { self->OnRenderRoom(); };
     return callbacks;

@@ -3,16 +3,14 @@
 //
 // A session handles a piece of its stream like this:
 //
-//     const CDataHandler handler(*this);
-//     if (!handler) return;  // the stream is closed
+//     const CCallbackGate::CPass pass(GetGate());
+//     if (!pass) return;  // the stream is closed
 //     AddFlux(piece.size() + kFrameHeaderSize);
 //     SplitFrames(piece, param.nDataFlags, [&](const FrameInfo& frame) { ... });
 //     SavePiece(piece);
 #pragma once
 
 #include <atomic>
-#include <chrono>
-#include <condition_variable>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -77,23 +75,11 @@ class CMediaCommMdl : public CSDKMediaMdl, public IRenderOwner {
 
     CMediaCommMdl(int32_t nHandle, int32_t nLoginId, int32_t nStreamQueues = 0);
 
-    // Whatever calls the application holds one of these meanwhile. Several may be held at once, also by one thread.
-    class CDataHandler {
-      public:
-        explicit CDataHandler(CMediaCommMdl& module);
-        ~CDataHandler();
-        CDataHandler(const CDataHandler&) = delete;
-        CDataHandler& operator=(const CDataHandler&) = delete;
-        explicit operator bool() const { return m_bEntered; }  // false when the stream is closed
-
-      private:
-        CMediaCommMdl& m_module;
-        bool m_bEntered;
-    };
-    // Closes the stream and the render for good and waits for the running handlers: three seconds at most, and not on a
-    // thread of the library. A handler that calls the application more than once asks IsStreamClosed before each call.
+    // Closes the stream and the render for good. Whoever holds a pass asks IsStreamClosed before each further call.
+    void CloseStream();
+    // And waits for those who hold one.
     void WaitStreamIdle();
-    bool IsStreamClosed() const { return m_bClosed; }
+    bool IsStreamClosed() const { return GetGate().IsShut(); }
 
     // The data of a stream message: the extension of a device frame, or the tail of an F6 message.
     static std::span<const uint8_t> GetPayload(const CoreFrame::CInnerProtocolStack& pdu);
@@ -110,11 +96,11 @@ class CMediaCommMdl : public CSDKMediaMdl, public IRenderOwner {
     static VideoFrameInfo MakeVideoFrameInfo(const FrameInfo& frame);
     static AudioFrameInfo MakeAudioFrameInfo(const FrameInfo& frame);
 
-    // What the render has decoded, if the flags ask for it. On the player's threads, inside a handler.
+    // What the render has decoded, if the flags ask for it. On the player's threads, with a pass.
     virtual void OnDecodedVideo(std::span<const uint8_t> /*picture*/, int32_t /*nWidth*/, int32_t /*nHeight*/,
                                 int32_t /*nTimeMs*/) {}
     virtual void OnDecodedAudio(std::span<const uint8_t> /*samples*/, const DecodedSoundInfo& /*info*/) {}
-    // The render has room again, or has played all that it was given. On the player's threads, outside any handler.
+    // The render has room again, or has played all that it was given. On the player's threads, without a pass.
     virtual void OnRenderRoom() {}
 
   private:
@@ -131,12 +117,6 @@ class CMediaCommMdl : public CSDKMediaMdl, public IRenderOwner {
 
     std::atomic<bool> m_bCounting{false};
     std::atomic<uint32_t> m_nFlux{0};
-
-    std::mutex m_stateMutex;
-    std::condition_variable m_idle;
-    int32_t m_nHandlers = 0;
-    std::chrono::steady_clock::time_point m_idleEnd;  // until when they are waited for, by whoever closes
-    std::atomic<bool> m_bClosed{false};               // set under the lock
 
     CStreamSaver m_saver;
     FrameSplitterPtr m_pSplitter;

@@ -7,6 +7,7 @@
 #include "media/sessions/record_list.h"
 #include "runtime/data_center_ex.h"
 #include "runtime/error_codes.h"
+#include "runtime/public_time.h"
 
 namespace {
 
@@ -39,8 +40,9 @@ bool CPlayFileCommMdl::StartPlay() {
 }
 
 void CPlayFileCommMdl::StopPlay() {
-    CEventDriver::Stop();
+    GetGate().Shut();
     GetVideoRender()->Close();
+    CEventDriver::Stop();
 }
 
 int32_t CPlayFileCommMdl::PausePlay(bool bPause) {
@@ -94,5 +96,6 @@ void CPlayFileCommMdl::ReportPosition() {
     const auto pRender = GetVideoRender();
     const uint32_t nTotal = pRender->GetFileTime();
     const uint32_t nPlayed = pRender->GetPlayedTime();
-    if (!param.bPaused && pRender->IsOpen()) param.position(GetModuleId(), nTotal, nPlayed);
+    const CCallbackGate::CPass pass(GetGate());
+    if (pass && !param.bPaused && pRender->IsOpen()) param.position(GetModuleId(), nTotal, nPlayed);
 }

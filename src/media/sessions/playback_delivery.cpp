@@ -11,8 +11,8 @@ bool CPlaybackMdl::IsEndOfRecord(const CoreFrame::CInnerProtocolStack& pdu) {
 // --- Pieces
 
 CPlaybackMdl::EOutcome CPlaybackMdl::OnPlaybackData(CTask& task) {
-    const CDataHandler handler(*this);
-    if (!handler) return kDone;
+    const CCallbackGate::CPass pass(GetGate());
+    if (!pass) return kDone;
     const auto piece = GetPayload(*task.pdu);
     if (task.eStep == kOfferPiece) {
         ForgetOldPlace(task);
@@ -42,8 +42,8 @@ bool CPlaybackMdl::OfferPiece(CTask& task, std::span<const uint8_t> piece) {
 
 // The last message of a record may bring bytes, too.
 void CPlaybackMdl::OnDownloadData(const CTask& task) {
-    const CDataHandler handler(*this);
-    if (!handler) return;
+    const CCallbackGate::CPass pass(GetGate());
+    if (!pass) return;
     const auto piece = GetPayload(*task.pdu);
     ForgetOldPlace(task);
     const bool bStored = SavePiece(piece);
@@ -116,8 +116,8 @@ void CPlaybackMdl::ReportPosition(uint32_t nPosition) {
 }
 
 void CPlaybackMdl::ReportEnd(bool bFailed) {
-    const CDataHandler handler(*this);
-    if (!handler) return;
+    const CCallbackGate::CPass pass(GetGate());
+    if (!pass) return;
     if (m_plan.bDownload) {
         if (bFailed) ReportPosition(QVNET_DOWNLOAD_FAILED);
     } else if (m_plan.onData && !m_bStopped) {

@@ -1,17 +1,15 @@
 #include "media/sessions/record_list.h"
 
 #include <algorithm>
-#include <bit>
 #include <utility>
 
-#include "runtime/date_time.h"
 #include "runtime/error_codes.h"
+#include "runtime/public_time.h"
 
 namespace {
 
 uint32_t GetDuration(const RecordFileInfo& record) {
-    return DiffDateTimeSeconds(std::bit_cast<CDateTime>(record.stStartTime),
-                               std::bit_cast<CDateTime>(record.stEndTime));
+    return DiffDateTimeSeconds(FromPublicTime(record.stStartTime), FromPublicTime(record.stEndTime));
 }
 
 // The highest numbers tell the application of an end or a failure, so no position may reach them.
@@ -29,16 +27,6 @@ int32_t ToOffset(uint64_t nOffset) {
 }
 
 }  // namespace
-
-int64_t ToLocalSeconds(const DateTime& time) {
-    const auto field = [](uint32_t nField) { return static_cast<int32_t>(nField); };
-    return MakeTime64(field(time.dwYear), field(time.dwMonth), field(time.dwDay), field(time.dwHour),
-                      field(time.dwMinute), field(time.dwSecond), kLocalZone);
-}
-
-DateTime FromLocalSeconds(int64_t nSeconds) {
-    return std::bit_cast<DateTime>(Time64ToDateTime(nSeconds, kLocalZone));
-}
 
 CRecordList CRecordList::OfFile(RecordFileInfo record, uint32_t nOffset, bool bF6) {
     const uint32_t nSkippedKiB = nOffset >> 10;

@@ -7,10 +7,6 @@
 
 #include "qvnet/record_file.h"
 
-// Between a device's times and seconds since 1970, as the machine's local time.
-int64_t ToLocalSeconds(const DateTime& time);
-DateTime FromLocalSeconds(int64_t nSeconds);
-
 // Where a seek leads. Devices without F6 are told one of the two offsets, the others the time.
 struct CSeekTarget {
     size_t nRecord = 0;

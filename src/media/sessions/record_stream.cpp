@@ -7,6 +7,7 @@
 #include "device/requests/f6_message_calls.h"
 #include "f6/file_stream.h"
 #include "protocol/playback_messages.h"
+#include "runtime/public_time.h"
 
 using CoreFrame::CPduRef;
 

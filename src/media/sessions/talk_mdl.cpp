@@ -78,9 +78,9 @@ void CTalkMdl::DealPdu(const CoreFrame::CPduRef& pdu) {
 }
 
 void CTalkMdl::CallBack(std::span<const uint8_t> sound, uint8_t nSource) {
-    const CDataHandler handler(*this);
+    const CCallbackGate::CPass pass(GetGate());
     const auto callback = m_callback.Get();
-    if (!handler || !callback || sound.empty()) return;
+    if (!pass || !callback || sound.empty()) return;
     std::vector<uint8_t> copy(sound.begin(), sound.end());  // QVNET_AudioDec may change it
     callback(GetModuleId(), copy.data(), static_cast<uint32_t>(copy.size()), nSource);
 }

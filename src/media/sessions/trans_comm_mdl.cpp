@@ -2,16 +2,13 @@
 
 #include <atomic>
 #include <bitset>
-#include <chrono>
 #include <utility>
 
 #include "device/endpoint/api_comm_mdl.h"
 #include "device/endpoint/sdk_device_info.h"
 #include "framework/sdk_data_center.h"
-#include "media/sessions/late_callbacks.h"
 #include "message/inner_messages.h"
 #include "protocol/control_messages.h"
-#include "runtime/intervals.h"
 
 using AX_OS::CRefPtr;
 using CoreFrame::CPduRef;
@@ -32,7 +29,7 @@ CTransCommMdl::CTransCommMdl(int32_t nHandle, int32_t nLoginID) : CSDKMediaMdl(n
 
 std::vector<CRefPtr<CTransCommMdl>> CTransCommMdl::FindTunnels(int32_t nLoginID) {
     std::vector<CRefPtr<CTransCommMdl>> tunnels;
-    const auto device = CSDKDataCenterEx::GetInstance().GetDeviceInfo<CSDKDeviceInfo>(nLoginID);
+    const auto device = CSDKDeviceInfo::Find(nLoginID);
     if (!device) return tunnels;
     for (const int32_t nHandle : device->GetCommModules(kSerialModule)) {
         auto channel = CSDKDataCenter::GetInstance().GetHandleCommMdl(kSerialModule, nHandle).Cast<CTransCommMdl>();
@@ -79,25 +76,6 @@ void CTransCommMdl::DealPdu(const CPduRef& pdu) {
     }
 }
 
-// Marks the channel's callback as running, unless the channel is closed.
-class CTransCommMdl::CRunningCallback {
-  public:
-    explicit CRunningCallback(CTransCommMdl& channel) : m_channel(channel) {
-        std::lock_guard lock(channel.m_stateMutex);
-        m_bEntered = channel.m_bInCallback = !channel.m_bClosed;
-    }
-    ~CRunningCallback() {
-        std::lock_guard lock(m_channel.m_stateMutex);
-        m_channel.m_bInCallback = false;
-        if (m_bEntered && m_channel.m_bClosed) CLateCallbacks::GetInstance().Remove(m_channel.GetModuleId());
-    }
-    explicit operator bool() const { return m_bEntered; }
-
-  private:
-    CTransCommMdl& m_channel;
-    bool m_bEntered;
-};
-
 void CTransCommMdl::Tell(TransDataCallBack TransParam::*pCallback, const CPduRef& pdu, std::span<const uint8_t> data) {
     // The queue counts only its events, and ten thousand of the largest frames would be gigabytes.
     constexpr size_t kMostWaitingBytes = 32 << 20;
@@ -106,20 +84,9 @@ void CTransCommMdl::Tell(TransDataCallBack TransParam::*pCallback, const CPduRef
     if (data.empty() || !(param.*pCallback) || !apiMdl) return;
     const auto event = [this, self = CRefPtr(this), pdu, data, pFunction = param.*pCallback, pUser = param.pUser] {
         m_nWaitingBytes -= data.size();
-        if (const CRunningCallback running{*this}) {
+        if (const CCallbackGate::CPass pass{GetGate()}) {
             pFunction(GetLoginId(), GetModuleId(), data.data(), static_cast<uint32_t>(data.size()), pUser);
         }
     };
     if ((m_nWaitingBytes += data.size()) > kMostWaitingBytes || !apiMdl->Tell(event)) m_nWaitingBytes -= data.size();
-}
-
-void CTransCommMdl::Stop() {
-    CLateCallbacks& late = CLateCallbacks::GetInstance();
-    const auto end = CLateCallbacks::Clock::now() + std::chrono::milliseconds(Intervals().nCallbackEndWaitMs);
-    {
-        std::lock_guard lock(m_stateMutex);
-        if (!std::exchange(m_bClosed, true) && m_bInCallback) late.Add(GetModuleId(), GetLoginId(), end);
-    }
-    // A logout waits for the login's running event itself.
-    if (CApiCommMdl::Find(GetLoginId())) late.AwaitHandle(GetModuleId());
 }

@@ -46,19 +46,12 @@ class CTransCommMdl final : public CSDKMediaMdl {
     RequestGateway GetGateway();  // for as long as the caller holds the module
 
     void DealPdu(const CoreFrame::CPduRef& pdu) override;
-    void Stop() override;
 
   private:
     // The bytes lie in the message.
     void Tell(TransDataCallBack TransParam::*pCallback, const CoreFrame::CPduRef& pdu, std::span<const uint8_t> data);
 
-    class CRunningCallback;
-
     std::atomic<size_t> m_nWaitingBytes{0};  // among the login's events
-
-    std::mutex m_stateMutex;
-    bool m_bClosed = false;
-    bool m_bInCallback = false;  // the events of a login run one at a time
 
     mutable std::mutex m_paramMutex;
     TransParam m_param;

@@ -1,4 +1,4 @@
-#include "config/blocks/alarm_grid.h"
+#include "config/alarms/alarm_grid.h"
 
 #include <vector>
 

@@ -1,10 +1,10 @@
-#include "config/blocks/source_alarms.h"
+#include "config/alarms/source_alarms.h"
 
 #include <algorithm>
 
-#include "config/blocks/alarm_block.h"
+#include "config/alarms/alarm_block.h"
+#include "config/alarms/old_alarms.h"
 #include "config/blocks/block_exchange.h"
-#include "config/blocks/old_alarms.h"
 
 static_assert(offsetof(QVNET_ALARM_CHANNEL_CFG, stuHandler) == 1184);
 static_assert(offsetof(QVNET_REGION_CHANNEL_CFG, stuHandler) == 2212);

@@ -1,4 +1,4 @@
-#include "config/blocks/service_lines.h"
+#include "config/network/service_lines.h"
 
 #include <strings.h>
 

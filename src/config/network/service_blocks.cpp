@@ -1,4 +1,4 @@
-#include "config/blocks/service_blocks.h"
+#include "config/network/service_blocks.h"
 
 #include "config/blocks/block_exchange.h"
 

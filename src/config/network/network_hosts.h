@@ -1,8 +1,8 @@
 // The hosts with which a device works that it tells as texts: stHostF, stHostG and stService of the network settings.
 #pragma once
 
-#include "config/blocks/network_interfaces.h"
 #include "config/config_call.h"
+#include "config/network/network_interfaces.h"
 #include "qvnet/network_config.h"
 
 // Hosts that the device doesn't tell stay empty, and are noted as gaps.

@@ -1,7 +1,7 @@
-#include "config/blocks/network_config.h"
+#include "config/network/network_config.h"
 
-#include "config/blocks/network_hosts.h"
-#include "config/blocks/network_interfaces.h"
+#include "config/network/network_hosts.h"
+#include "config/network/network_interfaces.h"
 
 static_assert(sizeof(QVNET_NET_IF) == 92);
 static_assert(sizeof(QVNET_REMOTE_HOST) == 116);

@@ -1,4 +1,4 @@
-#include "config/blocks/network_hosts.h"
+#include "config/network/network_hosts.h"
 
 #include <strings.h>
 

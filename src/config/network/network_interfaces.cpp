@@ -1,4 +1,4 @@
-#include "config/blocks/network_interfaces.h"
+#include "config/network/network_interfaces.h"
 
 #include <strings.h>
 

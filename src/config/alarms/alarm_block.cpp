@@ -1,10 +1,10 @@
-#include "config/blocks/alarm_block.h"
+#include "config/alarms/alarm_block.h"
 
 #include <algorithm>
 #include <utility>
 
+#include "config/alarms/old_alarms.h"
 #include "config/blocks/block_exchange.h"
-#include "config/blocks/old_alarms.h"
 
 static_assert(sizeof(QVNET_ALARM_ENTRY) == 1696);
 static_assert(sizeof(QVNET_REGION_ALARM_ENTRY) == 2724);

@@ -1,10 +1,10 @@
-#include "config/blocks/numbered_alarms.h"
+#include "config/alarms/numbered_alarms.h"
 
 #include <algorithm>
 #include <cstring>
 #include <iterator>
 
-#include "config/blocks/alarm_block.h"
+#include "config/alarms/alarm_block.h"
 #include "config/blocks/block_exchange.h"
 
 static_assert(sizeof(QVNET_ALARM_CFG_257_ENTRY) == 1716);

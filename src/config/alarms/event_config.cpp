@@ -1,10 +1,10 @@
-#include "config/blocks/event_config.h"
+#include "config/alarms/event_config.h"
 
 #include <algorithm>
 #include <optional>
 
+#include "config/alarms/event_handler.h"
 #include "config/blocks/block_exchange.h"
-#include "config/blocks/event_handler.h"
 #include "config/blocks/work_sheets.h"
 #include "config/tables/text_table.h"
 #include "device/requests/device_requests.h"

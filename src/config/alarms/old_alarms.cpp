@@ -1,10 +1,10 @@
-#include "config/blocks/old_alarms.h"
+#include "config/alarms/old_alarms.h"
 
 #include <algorithm>
 #include <optional>
 #include <vector>
 
-#include "config/blocks/alarm_block.h"
+#include "config/alarms/alarm_block.h"
 #include "config/blocks/block_exchange.h"
 #include "config/state/alarm_io.h"
 #include "config/tables/bit_mask.h"

@@ -1,4 +1,4 @@
-#include "config/blocks/event_handler.h"
+#include "config/alarms/event_handler.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,4 +1,4 @@
-#include "config/blocks/service_texts.h"
+#include "config/network/service_texts.h"
 
 #include <strings.h>
 

@@ -1,9 +1,9 @@
-#include "config/blocks/alarm_config.h"
+#include "config/alarms/alarm_config.h"
 
 #include <algorithm>
 #include <type_traits>
 
-#include "config/blocks/alarm_block.h"
+#include "config/alarms/alarm_block.h"
 
 static_assert(offsetof(QVNET_ALARM_CFG, stAlarm246) == 108548);
 static_assert(offsetof(QVNET_ALARM_CFG, stAlarm247) == 249988);

@@ -13,8 +13,8 @@
 #include <span>
 #include <vector>
 
-#include "config/blocks/alarm_grid.h"
-#include "config/blocks/event_handler.h"
+#include "config/alarms/alarm_grid.h"
+#include "config/alarms/event_handler.h"
 #include "config/blocks/work_sheets.h"
 #include "config/config_call.h"
 #include "qvnet/alarm_config.h"
