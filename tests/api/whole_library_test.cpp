@@ -21,6 +21,8 @@ class CUser {
         QVNET_SetDVRMessCallBackEx(m_lLoginID, OnAlarm, this, 1);
         EXPECT_EQ(QVNET_StartListenEx(m_lLoginID), 1);
         QVNET_SetDownloadFileMode(m_lLoginID, QVNET_DOWNLOAD_MP4);
+        // There is one loudspeaker, and a talk that takes it ends the one that had it.
+        if (nChannel > 0) QVNET_SetDeviceMode(m_lLoginID, QVNET_MODE_TALK_RELAY, nullptr);
         for (const auto pStep : {&CUser::ChangeSetting, &CUser::Talk, &CUser::Download}) {
             m_threads.emplace_back([this, pStep](const std::stop_token& stop) {
                 for (; !stop.stop_requested(); std::this_thread::sleep_for(10ms))
