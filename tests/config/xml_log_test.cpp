@@ -41,14 +41,30 @@ TEST(XmlLog, Records) {
     EXPECT_EQ(Parse(Repeat(5000, "<result>00</result>"), 5000).size(), 5000U);
 }
 
-// Each of these would make the XML reader call itself 200000 times if its levels weren't counted, or if they
-// were counted by other rules than its own.
+// What is no UTF-8 is read, too. Only a character that claims its closing quote or tag spoils the rest.
+TEST(XmlLog, OtherCharacterSets) {
+    const auto records = Parse(
+        "<result username='M\xFCller' type=\"1\">0a</result><result username=\"\xD5\xC5\xC8\xFD\" "
+        "type='2'>&#48;b</result>"
+        "<result type=\"3\">0c\xE0</result><result type=\"4\">0d</result>");
+    ASSERT_EQ(records.size(), 3U);
+    EXPECT_STREQ(records[0].szUser, "M\xFCller");
+    EXPECT_STREQ(records[1].szUser, "\xD5\xC5\xC8\xFD");
+    EXPECT_EQ(records[1].byContext[0], 0x0B);
+    EXPECT_EQ(records[2].wType, 3);
+    EXPECT_EQ(records[2].byContext[0], 0x0C);
+    EXPECT_EQ(Parse("<result type=\"1\">0a\xF0").size(), 1U);
+    EXPECT_EQ(Parse(Repeat(500, "<result>0c\xE0</result>")).size(), 1U);
+}
+
+// A reader that calls itself for each level would do so 200000 times.
 TEST(XmlLog, DepthIsLimited) {
     constexpr size_t kLevels = 200000;
     for (const std::string& strPiece :
          {std::string("<a>"), std::string("<a x=\"/\">"), std::string("<a x='</a>'>"), std::string("<a><!--</a>-->"),
           std::string("<a><![CDATA[</a>]]>"), std::string("<a x=\"'\" y='/>'>"), std::string("<\xC3>"),
-          std::string("<a><1 \"></a\">"), std::string("<a><!x '>")}) {
+          std::string("<a><1 \"></a\">"), std::string("<a><!x '>"), std::string("<a>\xE0</a>"),
+          std::string("<a>&#x</a>x41;"), std::string("<a b=\"\xC3\"/>\">")}) {
         std::vector<XmlLogRecord> records(1);
         uint32_t nCount = 0;
         const uint32_t nResult = ParseXmlLog("<result/>" + Repeat(kLevels, strPiece), records, nCount);

@@ -2,10 +2,13 @@
 
 #include <tinyxml.h>
 
-#include <algorithm>
-#include <cctype>
 #include <charconv>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
 #include <string_view>
+#include <vector>
 
 #include "runtime/data_center_ex.h"
 #include "runtime/date_time.h"
@@ -18,51 +21,96 @@ namespace {
 
 constexpr size_t kNone = std::string_view::npos;
 
-bool IsElement(char cFirst) {
-    const auto nFirst = static_cast<uint8_t>(cFirst);
-    return std::isalpha(nFirst) != 0 || nFirst == '_' || nFirst >= 127;
-}
+constexpr TiXmlEncoding kEncoding = TIXML_ENCODING_UTF8;
 
-// Behind the ">" of a tag. Only elements have quoted values, which may contain one.
-size_t FindTagEnd(std::string_view strXml, size_t nTag) {
-    if (!IsElement(strXml[nTag + 1])) return strXml.find('>', nTag);
-    size_t nEnd = strXml.find_first_of("\"'>", nTag);
-    while (nEnd != kNone && strXml[nEnd] != '>') {
-        const size_t nQuote = strXml.find(strXml[nEnd], nEnd + 1);
-        nEnd = nQuote == kNone ? kNone : strXml.find_first_of("\"'>", nQuote + 1);
+struct CXmlElement {
+    std::string strName;
+    std::map<std::string, std::string, std::less<>> attributes;
+    std::optional<std::string> strFirstChild;  // its text, or the name of an element
+
+    std::string GetAttribute(std::string_view strAttribute) const {
+        const auto it = attributes.find(strAttribute);
+        return it == attributes.end() ? "" : it->second;
     }
-    return nEnd;
-}
+};
 
-// What is no element, but may look as if it contained some.
-size_t FindOpaqueEnd(std::string_view strXml, size_t nTag) {
-    const std::string_view strRest = strXml.substr(nTag);
-    if (strRest.starts_with("<!--")) return strXml.find("-->", nTag + 4);
-    if (strRest.starts_with("<![CDATA[")) return strXml.find("]]>", nTag + 9);
-    return nTag;
-}
+// TiXmlDocument calls itself for each level of a text, so that a device could exhaust the stack. This takes the same
+// steps, made of TinyXML's own functions, and keeps the open elements in a list instead.
+class CXmlReader : TiXmlDocument {
+  public:
+    // False for a text that is nested too deep. What follows a fault is left out.
+    bool Read(std::string strText) {
+        // Far more than are meant: a text that is no UTF-8 may hide the ends of its elements.
+        constexpr size_t kMostLevels = 100000;
+        strText.append(4, '\0');  // TinyXML steps over the end when it cuts through a character
+        const char* p = SkipWhiteSpace(strText.c_str(), kEncoding);
+        while (p && *p != '\0' && m_open.size() <= kMostLevels)
+            p = SkipWhiteSpace(ReadNext(p), kEncoding);
+        return m_open.size() <= kMostLevels;
+    }
+    // Those that stand in no other.
+    const std::vector<CXmlElement>& GetElements() const { return m_elements; }
 
-// TinyXML calls itself for each level, so a text could exhaust the stack. This goes through it as TinyXML does:
-// wherever the two saw different tags, levels could be hidden.
-bool IsShallow(std::string_view strXml) {
-    constexpr int32_t kMostLevels = 64;
-    int32_t nLevel = 0;
-    for (size_t nTag = strXml.find('<'); nTag != kNone && nTag + 1 < strXml.size(); nTag = strXml.find('<', nTag + 1)) {
-        const size_t nOpaque = FindOpaqueEnd(strXml, nTag);
-        if (nOpaque != nTag) {
-            nTag = nOpaque;
-            if (nTag == kNone) break;
-            continue;
+  private:
+    // Each of these returns what is behind the piece that it has read, and null at a fault.
+
+    const char* ReadNext(const char* p) {
+        if (!m_open.empty() && *p != '<') return ReadContent(p);
+        if (!m_open.empty() && p[1] == '/') return ReadEndTag(p);
+        const std::unique_ptr<TiXmlNode> node(Identify(p, kEncoding));
+        if (!node) return nullptr;
+        if (node->ToElement()) return ReadStartTag(p);
+        p = node->Parse(p, nullptr, kEncoding);
+        AddChild(node->ValueStr());
+        return p;
+    }
+
+    const char* ReadContent(const char* p) {
+        TiXmlText text("");
+        p = text.Parse(p, nullptr, kEncoding);
+        if (!TrimBlanks(text.ValueStr()).empty()) AddChild(text.ValueStr());
+        return p;
+    }
+
+    const char* ReadStartTag(const char* p) {
+        CXmlElement element;
+        p = ReadName(SkipWhiteSpace(p + 1, kEncoding), &element.strName, kEncoding);
+        p = ReadAttributes(p, element);
+        AddChild(element.strName);
+        if (m_open.empty()) m_elements.push_back(element);
+        if (!p) return nullptr;
+        if (*p == '/') return p[1] == '>' ? p + 2 : nullptr;
+        m_open.push_back(element.strName);
+        return p + 1;
+    }
+
+    // Up to the ">" or "/" that ends the tag.
+    static const char* ReadAttributes(const char* p, CXmlElement& element) {
+        for (p = SkipWhiteSpace(p, kEncoding); p && *p != '/' && *p != '>'; p = SkipWhiteSpace(p, kEncoding)) {
+            TiXmlAttribute attribute;
+            p = attribute.Parse(p, nullptr, kEncoding);
+            if (!p || *p == '\0') return nullptr;
+            if (!element.attributes.emplace(attribute.Name(), attribute.ValueStr()).second) return nullptr;
         }
-        const char cFirst = strXml[nTag + 1];
-        if (cFirst == '?') return false;  // these have rules of their own
-        nTag = FindTagEnd(strXml, nTag);
-        if (nTag == kNone) break;
-        if (cFirst == '/') nLevel = std::max(nLevel - 1, 0);
-        if (IsElement(cFirst) && strXml[nTag - 1] != '/' && ++nLevel > kMostLevels) return false;
+        return p;
     }
-    return true;
-}
+
+    const char* ReadEndTag(const char* p) {
+        const std::string strTag = "</" + m_open.back();
+        if (!StringEqual(p, strTag.c_str(), false, kEncoding)) return nullptr;
+        p = SkipWhiteSpace(p + strTag.size(), kEncoding);
+        if (!p || *p != '>') return nullptr;
+        m_open.pop_back();
+        return p + 1;
+    }
+
+    void AddChild(const std::string& strValue) {
+        if (m_open.size() == 1 && !m_elements.back().strFirstChild) m_elements.back().strFirstChild = strValue;
+    }
+
+    std::vector<std::string> m_open;  // names
+    std::vector<CXmlElement> m_elements;
+};
 
 // The text behind its declaration.
 std::string_view SkipDeclaration(std::string_view strXml) {
@@ -70,11 +118,6 @@ std::string_view SkipDeclaration(std::string_view strXml) {
     if (nFirst == kNone || !strXml.substr(nFirst).starts_with("<?")) return strXml;
     const size_t nEnd = strXml.find("?>", nFirst);
     return nEnd == kNone ? std::string_view() : strXml.substr(nEnd + 2);
-}
-
-std::string_view GetAttribute(const TiXmlElement& element, const char* szName) {
-    const char* const szValue = element.Attribute(szName);
-    return szValue ? szValue : "";
 }
 
 void ReadHexBytes(std::string_view strDigits, std::span<uint8_t> bytes) {
@@ -85,16 +128,15 @@ void ReadHexBytes(std::string_view strDigits, std::span<uint8_t> bytes) {
     }
 }
 
-XmlLogRecord MakeRecord(const TiXmlElement& element) {
+XmlLogRecord MakeRecord(const CXmlElement& element) {
     constexpr size_t kContextBytes = 8;
     XmlLogRecord record{};
-    const std::string_view strTime = GetAttribute(element, "time");
+    const std::string strTime = element.GetAttribute("time");
     ParseDateTimeToPacked(strTime.data(), static_cast<int32_t>(strTime.size()), record.dwTime);
-    record.wType = static_cast<uint16_t>(TextToInt(GetAttribute(element, "type")));
-    record.wData = static_cast<uint16_t>(TextToInt(GetAttribute(element, "data")));
-    SafeStrCopy(record.szUser, GetAttribute(element, "username"));
-    const TiXmlNode* const pText = element.FirstChild();
-    if (pText) ReadHexBytes(pText->ValueStr(), std::span(record.byContext).first(kContextBytes));
+    record.wType = static_cast<uint16_t>(TextToInt(element.GetAttribute("type")));
+    record.wData = static_cast<uint16_t>(TextToInt(element.GetAttribute("data")));
+    SafeStrCopy(record.szUser, element.GetAttribute("username"));
+    ReadHexBytes(element.strFirstChild.value_or(""), std::span(record.byContext).first(kContextBytes));
     return record;
 }
 
@@ -102,17 +144,15 @@ XmlLogRecord MakeRecord(const TiXmlElement& element) {
 
 uint32_t ParseXmlLog(const std::string& strXml, std::span<XmlLogRecord> records, uint32_t& nCount) {
     nCount = 0;
-    const std::string strElements(SkipDeclaration(strXml.c_str()));
-    if (!IsShallow(strElements)) return QVNET_ERROR_WRONG_ANSWER;
-    TiXmlDocument document;
-    document.Parse(strElements.c_str(), nullptr, TIXML_ENCODING_UTF8);
-    for (const TiXmlElement* pResult = document.FirstChildElement("result"); pResult;
-         pResult = pResult->NextSiblingElement("result")) {
+    CXmlReader reader;
+    if (!reader.Read(std::string(SkipDeclaration(strXml.c_str())))) return QVNET_ERROR_WRONG_ANSWER;
+    for (const CXmlElement& element : reader.GetElements()) {
+        if (element.strName != "result") continue;
         if (nCount >= records.size()) {
             CSDKDataCenterEx::SetLastError(QVNET_ERROR_BUFFER_TOO_SMALL);
             break;
         }
-        records[nCount++] = MakeRecord(*pResult);
+        records[nCount++] = MakeRecord(element);
     }
     return kSuccess;
 }
