@@ -97,7 +97,7 @@ typedef struct QVNET_CFG_34 {
     uint8_t byReserved1;
     uint16_t wValue;
     char szIP[16];       /* dotted */
-    uint32_t dwHasExtra; /* read only: 1 when the device has the next two */
+    uint32_t dwHasExtra; /* 1 when the device has told the next two; at 0, a set leaves out those that are 0 */
     uint32_t dwExtra1;
     uint32_t dwExtra2;
     uint8_t byReserved2[1200];

@@ -331,6 +331,78 @@ TEST_F(NetworkConfigTest, TakesASetBackAfterAGetThatHasMissedSomething) {
     EXPECT_EQ(getBlocks(), before);
 }
 
+// Without the list of interfaces, eth1 can't be told from eth0.
+TEST_F(NetworkConfigTest, KeepsTheInterfaceOfAHost) {
+    const auto getHost = [this] { return m_device.GetConfig(13); };
+    const std::string strHost = HostText(false, "Name F&&Extra&&&&eth1");
+    m_device.SetConfig(13, strHost);
+    QVNET_NET_CFG config;
+    m_device.Disturb({0xA3, 39}, {.refusal = 1});
+    ASSERT_EQ(Get(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+    m_device.StopDisturbing();
+    ASSERT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+    EXPECT_EQ(getHost(), strHost);
+
+    for (const CAsked& asked : {CAsked(0xA3, 39), CAsked(0xA4, 26)}) {
+        ASSERT_EQ(Get(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+        m_device.Disturb(asked, {.refusal = 1});
+        SafeStrCopy(config.stHostF.szName, "Name F");
+        ASSERT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+        EXPECT_EQ(getHost(), strHost);
+        m_device.StopDisturbing();
+        config.stHostF.byIfIndex = 0;
+        ASSERT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+        EXPECT_EQ(getHost(), HostText(false, "Name F&&Extra&&&&eth0"));
+        m_device.Disturb(asked, {.refusal = 1});
+        config.stHostF.byIfIndex = 1;  // whatever that is called
+        EXPECT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0x80000038);
+        EXPECT_EQ(getHost(), HostText(false, "Name F&&Extra&&&&eth0"));
+        m_device.StopDisturbing();
+        m_device.SetConfig(13, strHost);
+    }
+}
+
+TEST_F(NetworkConfigTest, TellsWhatHasNotReachedTheDevice) {
+    const auto setAddress = [](QVNET_NET_CFG& config) { SafeStrCopy(config.stInterface[1].szIP, "198.51.100.7"); };
+    const auto setDhcp = [](QVNET_NET_CFG& config) { config.stInterface[1].byFlags ^= QVNET_NET_DHCP; };
+    const auto setSpeed = [](QVNET_NET_CFG& config) { config.stInterface[0].byMode = QVNET_NET_100_FULL; };
+    const auto setDefault = [](QVNET_NET_CFG& config) {
+        config.stInterface[0].byDefault = 1;
+        config.stInterface[1].byDefault = 0;
+    };
+    const auto setMain = [](QVNET_NET_CFG& config) { SafeStrCopy(config.stInterface[0].szIP, "192.0.2.9"); };
+    const struct {
+        CAsked refused;
+        std::function<void(QVNET_NET_CFG&)> change;
+        bool bDone;
+    } cases[] = {
+        {{0xC1, 39}, setAddress, false}, {{0xC1, 39}, setSpeed, false},  {{0xC1, 39}, setDefault, false},
+        {{0xC1, 39}, setDhcp, true},     {{0xC1, 39}, setMain, true},  // the main block has it
+        {{0xC1, 35}, setDhcp, false},    {{0xC1, 35}, setAddress, true}, {{0xA3, 39}, setAddress, false},
+        {{0xA3, 39}, setMain, true},     {{0xA3, 35}, setDhcp, false},   {{0xA3, 35}, setAddress, true},
+        {{0xA4, 26}, setAddress, false}, {{0xA4, 26}, setDhcp, false},   {{0xA4, 26}, setMain, true},
+    };
+    for (const auto& test : cases) {
+        const auto& [refused, change, bDone] = test;
+        SCOPED_TRACE(testing::Message() << "case " << &test - cases);
+        // The simulated device keeps also what it refuses.
+        const auto restore = [this] {
+            m_device.SetConfig(35, "eth0::0&&eth1::1");
+            m_device.SetConfig(39, kInterfaces, 0);
+            m_device.SetConfig(39, "eth0,0,1::eth1,1,0&&eth1", 1);
+        };
+        restore();
+        QVNET_NET_CFG config;
+        ASSERT_EQ(Get(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+        m_device.Disturb(refused, {.refusal = 1});
+        EXPECT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+        restore();
+        change(config);
+        EXPECT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), bDone ? 0U : 0x80000038);
+        m_device.StopDisturbing();
+    }
+}
+
 TEST_F(NetworkConfigTest, KeepsTheFieldsBehindOneThatIsTooLong) {
     const std::string strHostF = HostText(false, std::string(64, 'n') + "&&extra&&&&eth1");
     const std::string strHostG = HostText(false, "text&&extra&&a.long.host.name&&8014");
@@ -449,6 +521,25 @@ TEST_F(DeviceConfigTest, NetworkOfASimpleDevice) {
         ASSERT_EQ(Get(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
         EXPECT_EQ((config.stInterface[0].byFlags & QVNET_NET_DHCP) != 0, nMode != 0);
     }
+}
+
+TEST_F(DeviceConfigTest, KeepsValuesThatTheGetHasMissed) {
+    m_device.SetConfig(2, MakePattern(88));
+    m_device.SetConfig(120, MakePattern(8));
+    QVNET_CFG_34 config;
+    m_device.Disturb({0xA3, 120}, {.refusal = 1});
+    ASSERT_EQ(Get(QVNET_CONFIG_34, -1, &config, sizeof(config)), 0U);
+    m_device.StopDisturbing();
+    ASSERT_EQ(Set(QVNET_CONFIG_34, -1, &config, sizeof(config)), 0U);
+    EXPECT_EQ(m_device.GetConfig(120), MakePattern(8));
+    config.dwExtra2 = 9;
+    ASSERT_EQ(Set(QVNET_CONFIG_34, -1, &config, sizeof(config)), 0U);
+    EXPECT_EQ(m_device.GetConfig(120), MakePattern(4) + std::string("\x09\0\0\0", 4));
+
+    ASSERT_EQ(Get(QVNET_CONFIG_34, -1, &config, sizeof(config)), 0U);
+    config.dwExtra1 = 0;
+    ASSERT_EQ(Set(QVNET_CONFIG_34, -1, &config, sizeof(config)), 0U);
+    EXPECT_EQ(m_device.GetConfig(120), std::string("\0\0\0\0\x09\0\0\0", 8));
 }
 
 // --- What is set by hand

@@ -86,7 +86,7 @@ uint32_t GetNetCfg(const CConfigCall& call, QVNET_NET_CFG& config) {
     const CNetInterfaces interfaces(call, block);
     interfaces.Show(config.stInterface);
     CNetworkGaps gaps;
-    if (!interfaces.IsWhole()) gaps.interfaces = std::to_array(config.stInterface);
+    gaps.bInterfaces = !interfaces.IsWhole();
     ReadHosts(call, interfaces, config, gaps);
     gaps.known = config;
     call.device->SetNetworkGaps(gaps);
@@ -104,12 +104,17 @@ uint32_t SetNetCfg(const CConfigCall& call, const QVNET_NET_CFG& config) {
     CNetInterfaces interfaces(call, block);
     CNetworkGaps gaps = call.device->GetNetworkGaps();
     const bool bHosts = WriteHosts(call, interfaces, gaps, config);
+    // What can't be compared with the device's own is compared with what the application has seen.
+    QVNET_NET_CFG known{};
+    interfaces.Show(known.stInterface);
+    if (gaps.known && (gaps.bInterfaces || !interfaces.IsWhole())) known = *gaps.known;
     QVNET_NET_CFG filled = config;
-    if (gaps.interfaces) interfaces.FillGaps(*gaps.interfaces, gaps.known.stInterface, filled.stInterface);
+    interfaces.KeepUnchanged(known.stInterface, filled.stInterface);
     interfaces.Write(call, filled.stInterface);
+    const bool bInterfaces = interfaces.HasWritten(known.stInterface, config.stInterface);
     // The last, since the device may be somewhere else afterwards.
     const bool bMain = WriteMain(block, filled, call.nSize) && call.SetupBlock(kMainBlock, block) == kSuccess;
-    if (!bHosts || !bMain) return QVNET_ERROR_SET_NETWORK;
+    if (!bHosts || !bInterfaces || !bMain) return QVNET_ERROR_SET_NETWORK;
     gaps.known = config;
     call.device->SetNetworkGaps(gaps);
     return kSuccess;

@@ -122,8 +122,12 @@ bool IsOn(const CHostText& host, const QVNET_REMOTE_HOST& shown, const QVNET_REM
 bool WriteHostF(const CConfigCall& call, const CNetInterfaces& interfaces, const CNetworkGaps& gaps,
                 const QVNET_NET_CFG& config) {
     const CHostText host = QueryHost(call, kHostF);
-    QVNET_NET_CFG shown = gaps.bHostF ? gaps.known : QVNET_NET_CFG{};
+    QVNET_NET_CFG shown = gaps.bHostF ? gaps.known.value_or(QVNET_NET_CFG{}) : QVNET_NET_CFG{};
     if (!gaps.bHostF) ParseHostF(host, interfaces, shown);
+    // Without the names of the interfaces, the device's can't be told from another.
+    if (gaps.known && (gaps.bInterfaces || !interfaces.KnowsNames())) {
+        shown.stHostF.byIfIndex = gaps.known->stHostF.byIfIndex;
+    }
     if (IsEmpty(config.stHostF) && (!host.bTold || (gaps.bHostF && IsEmpty(shown.stHostF)))) return true;
 
     std::vector<std::string> fields = SplitText(host.strFields, "&&");
@@ -131,14 +135,16 @@ bool WriteHostF(const CConfigCall& call, const CNetInterfaces& interfaces, const
     fields.resize(std::max(fields.size(), kFields));
     fields[kHostFValue].clear();
     if (config.stHostF.byIfIndex != shown.stHostF.byIfIndex || fields[kHostFInterface].empty()) {
-        fields[kHostFInterface] = interfaces.GetName(config.stHostF.byIfIndex == 1 ? 1 : 0);
+        const std::string strName = interfaces.GetName(config.stHostF.byIfIndex == 1 ? 1 : 0);
+        if (strName.empty() && !interfaces.KnowsNames()) return false;
+        fields[kHostFInterface] = strName;
     }
     return SetupHost(call, kHostF, IsOn(host, shown.stHostF, config.stHostF), fields);
 }
 
 bool WriteHostG(const CConfigCall& call, const CNetworkGaps& gaps, const QVNET_NET_CFG& config) {
     const CHostText host = QueryHostG(call);
-    QVNET_NET_CFG shown = gaps.bHostG ? gaps.known : QVNET_NET_CFG{};
+    QVNET_NET_CFG shown = gaps.bHostG ? gaps.known.value_or(QVNET_NET_CFG{}) : QVNET_NET_CFG{};
     if (!gaps.bHostG) ParseHostG(host, shown);
     const auto isEmpty = [](const QVNET_NET_CFG& in) { return IsEmpty(in.stHostG) && in.szHostGText[0] == '\0'; };
     if (isEmpty(config) && (!host.bTold || (gaps.bHostG && isEmpty(shown)))) return true;

@@ -65,6 +65,14 @@ bool IsSameName(const char (&szOne)[N], const char (&szOther)[M]) {
     return strcasecmp(szOne, szOther) == 0;
 }
 
+template <size_t N>
+bool IsSame(const char (&szOne)[N], const char (&szOther)[N]) {
+    return std::strncmp(szOne, szOther, N) == 0;
+}
+bool IsSame(uint8_t byOne, uint8_t byOther) {
+    return byOne == byOther;
+}
+
 // --- Speed and duplex
 
 struct CMode {
@@ -77,6 +85,10 @@ constexpr CMode kModes[] = {
 };
 static_assert(std::size(kModes) == QVNET_NET_AUTO);
 constexpr CMode kUsualMode = kModes[QVNET_NET_100_AUTO - 1];
+
+bool IsMode(uint8_t nMode) {
+    return nMode >= 1 && nMode <= std::size(kModes);
+}
 
 uint8_t GetMode(const CNetInterfaces::CInterface& interface) {
     const auto it = std::ranges::find_if(kModes, [&](const CMode& mode) {
@@ -133,7 +145,7 @@ CNetInterfaces::CNetInterfaces(const CConfigCall& call, std::span<const uint8_t>
 
     if (QueryAbilities(call.nLoginID, m_abilities, call.nWaitMs) != kSuccess) {
         m_abilities.fill(0);
-        m_bWhole = false;
+        m_bWhole = m_bNames = false;
     }
     if (m_abilities[kAbilityManyInterfaces] != 0) ReadList(call);
     if (m_list.empty()) SafeStrCopy(m_interfaces[0].szName, HasJoinedInterfaces(call) ? "bond0" : "eth0");
@@ -149,7 +161,8 @@ bool CNetInterfaces::QueryList(const CConfigCall& call, CBlockPlace place, std::
 
 void CNetInterfaces::ReadList(const CConfigCall& call) {
     std::string strList;
-    if (!QueryList(call, kInterfaceList, strList)) return;
+    m_bNames = QueryList(call, kInterfaceList, strList) && !strList.empty();
+    if (!m_bNames) return;
     m_list = SplitRecords(strList);
     m_interfaces.resize(std::max<size_t>(m_list.size(), 1));
     for (size_t i = 0; i < m_list.size(); ++i) {
@@ -218,17 +231,13 @@ bool CNetInterfaces::CanWrite(std::span<const QVNET_NET_IF, 2> changed) {
     });
 }
 
-void CNetInterfaces::FillGaps(std::span<const QVNET_NET_IF, 2> shown, std::span<const QVNET_NET_IF, 2> former,
-                              std::span<QVNET_NET_IF, 2> changed) const {
+void CNetInterfaces::KeepUnchanged(std::span<const QVNET_NET_IF, 2> known, std::span<QVNET_NET_IF, 2> changed) const {
     std::array<QVNET_NET_IF, 2> present{};
     Show(present);
     for (size_t i = 0; i < present.size(); ++i) {
         const auto keep = [&](auto pMember) {
             auto& field = changed[i].*pMember;
-            const auto isAs = [&](const QVNET_NET_IF& other) {
-                return std::memcmp(&field, &(other.*pMember), sizeof(field)) == 0;
-            };
-            if (isAs(shown[i]) && isAs(former[i])) std::memcpy(&field, &(present[i].*pMember), sizeof(field));
+            if (IsSame(field, known[i].*pMember)) std::memcpy(&field, &(present[i].*pMember), sizeof(field));
         };
         keep(&QVNET_NET_IF::szIP);
         keep(&QVNET_NET_IF::szMask);
@@ -246,25 +255,45 @@ void CNetInterfaces::Write(const CConfigCall& call, std::span<const QVNET_NET_IF
         CInterface& interface = m_interfaces[i];
         interface.shown = changed[i];
         const uint8_t nMode = changed[i].byMode;
-        if (nMode != GetMode(interface) && nMode >= 1 && nMode <= std::size(kModes)) {
-            SetMode(interface, kModes[nMode - 1]);
-        }
+        if (nMode != GetMode(interface) && IsMode(nMode)) SetMode(interface, kModes[nMode - 1]);
         if (changed[i].byDefault == 1) m_strDefault = interface.szName;
     }
-    if (!m_list.empty()) WriteList(call);
-    if (m_abilities[kAbilityDefaultInterface] != 0 && !m_strDefault.empty()) {
-        call.SetupBlock(kDefaultInterface, m_strDefault);
+    m_bListWritten = !m_list.empty() && WriteList(call);
+    m_bDefaultWritten = m_abilities[kAbilityDefaultInterface] != 0 && !m_strDefault.empty() &&
+                        call.SetupBlock(kDefaultInterface, m_strDefault) == kSuccess;
+    m_bDhcpWritten = m_bDhcp && WriteDhcp(call);
+}
+
+bool CNetInterfaces::HasWritten(std::span<const QVNET_NET_IF, 2> known, std::span<const QVNET_NET_IF, 2> wanted) const {
+    const auto getAddress = [](const QVNET_NET_IF& interface) {
+        return interface.szIP[0] == '\0' ? "0.0.0.0" : FieldText(interface.szIP);
+    };
+    const auto main = std::ranges::find(wanted, 0, &QVNET_NET_IF::byValue);
+    for (size_t i = 0; i < wanted.size(); ++i) {
+        const QVNET_NET_IF& from = known[i];
+        const QVNET_NET_IF& to = wanted[i];
+        const bool bThere = i < m_interfaces.size();
+        const bool bMain = main == wanted.begin() + static_cast<ptrdiff_t>(i);
+        if (!bMain && getAddress(from) != getAddress(to) && !(bThere && m_bListWritten)) return false;
+        if (((from.byFlags ^ to.byFlags) & QVNET_NET_DHCP) != 0 && !(bThere && m_bDhcpWritten)) return false;
+
+        // Of the rest, devices without the lists know nothing, and applications fill it in all the same.
+        const bool bRoute = !bMain && !(IsSame(from.szMask, to.szMask) && IsSame(from.szGateway, to.szGateway));
+        const bool bHardware = (IsMode(to.byMode) && from.byMode != to.byMode) || !IsSame(from.szMAC, to.szMAC);
+        if ((bRoute || bHardware) && m_abilities[kAbilityManyInterfaces] != 0 && !m_bListWritten) return false;
+        const bool bDefault = from.byDefault != 1 && to.byDefault == 1;
+        if (bDefault && m_abilities[kAbilityDefaultInterface] != 0 && !m_bDefaultWritten) return false;
     }
-    if (m_bDhcp) WriteDhcp(call);
+    return true;
 }
 
-void CNetInterfaces::WriteList(const CConfigCall& call) {
+bool CNetInterfaces::WriteList(const CConfigCall& call) {
     for (size_t i = 0; i < m_list.size(); ++i)
-        if (!WriteText(m_list[i], m_interfaces[i], kText<Interface>)) return;
-    call.SetupBlock(kInterfaceList, JoinText(m_list, "&&"));
+        if (!WriteText(m_list[i], m_interfaces[i], kText<Interface>)) return false;
+    return call.SetupBlock(kInterfaceList, JoinText(m_list, "&&")) == kSuccess;
 }
 
-void CNetInterfaces::WriteDhcp(const CConfigCall& call) {
+bool CNetInterfaces::WriteDhcp(const CConfigCall& call) {
     for (const CInterface& interface : m_interfaces) {
         const bool bOn = (interface.shown.byFlags & QVNET_NET_DHCP) != 0;
         const auto isMeant = [&](const std::string& strRecord) {
@@ -280,9 +309,9 @@ void CNetInterfaces::WriteDhcp(const CConfigCall& call) {
         CDhcpEntry entry{};
         ReadText(*record, entry, kText<DhcpEntry>);
         entry.byOn = bOn;
-        if (!WriteText(*record, entry, kText<DhcpEntry>)) return;
+        if (!WriteText(*record, entry, kText<DhcpEntry>)) return false;
     }
-    if (!m_dhcp.empty()) call.SetupBlock(kDhcpList, JoinText(m_dhcp, "&&"));
+    return m_dhcp.empty() || call.SetupBlock(kDhcpList, JoinText(m_dhcp, "&&")) == kSuccess;
 }
 
 bool CNetInterfaces::WriteMain(std::span<uint8_t> mainBlock, std::span<const QVNET_NET_IF, 2> changed) {

@@ -18,16 +18,18 @@ class CNetInterfaces {
 
     void Show(std::span<QVNET_NET_IF, 2> shown) const;
     bool IsWhole() const { return m_bWhole; }      // every list that the device has could be read
+    bool KnowsNames() const { return m_bNames; }   // the one with their names could
     std::string GetName(size_t nInterface) const;  // empty when there is none
 
     // Whether the texts can stand in the lists.
     static bool CanWrite(std::span<const QVNET_NET_IF, 2> changed);
-    // For interfaces that were shown while a list was missing: what the application has left as it was shown, now and
-    // in its former set, gets the device's values.
-    void FillGaps(std::span<const QVNET_NET_IF, 2> shown, std::span<const QVNET_NET_IF, 2> former,
-                  std::span<QVNET_NET_IF, 2> changed) const;
+    // What the application has left as it knows it gets the device's values.
+    void KeepUnchanged(std::span<const QVNET_NET_IF, 2> known, std::span<QVNET_NET_IF, 2> changed) const;
     // Writes the lists that were read. Interfaces that aren't shown keep what they have.
     void Write(const CConfigCall& call, std::span<const QVNET_NET_IF, 2> changed);
+    // Whether that has brought to the device what the application wanted to be other than it knew it. The address of
+    // the main interface is also in the main block.
+    bool HasWritten(std::span<const QVNET_NET_IF, 2> known, std::span<const QVNET_NET_IF, 2> wanted) const;
 
     // The main interface's part of the main block: its address, unless that is empty.
     [[nodiscard]] static bool WriteMain(std::span<uint8_t> mainBlock, std::span<const QVNET_NET_IF, 2> changed);
@@ -44,14 +46,20 @@ class CNetInterfaces {
     void ReadList(const CConfigCall& call);
     void ReadDefaults(const CConfigCall& call);
     void ReadDhcp(const CConfigCall& call);
-    void WriteList(const CConfigCall& call);
-    void WriteDhcp(const CConfigCall& call);
+    bool WriteList(const CConfigCall& call);
+    bool WriteDhcp(const CConfigCall& call);
 
     CAbilities m_abilities{};
     bool m_bWhole = true;
+    bool m_bNames = true;
     std::vector<CInterface> m_interfaces;
     std::vector<std::string> m_list;  // records as the device has them; empty when it has no such list
     bool m_bDhcp = false;             // the next one was read
     std::vector<std::string> m_dhcp;
     std::string m_strDefault;
+
+    // The device has taken them.
+    bool m_bListWritten = false;
+    bool m_bDefaultWritten = false;
+    bool m_bDhcpWritten = false;
 };

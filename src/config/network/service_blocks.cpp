@@ -63,5 +63,10 @@ uint32_t SetConfig34(const CConfigCall& call, const QVNET_CFG_34& config) {
     if (const uint32_t nError = kNetwork.Set(call, config, kBlock<Host>)) return nError;
     std::vector<uint8_t> block;
     if (kExtra.Query(call, block) != kSuccess) return kSuccess;
-    return WriteBlock(std::span(block), config, kBlock<Extra>) ? kExtra.Setup(call, block) : QVNET_ERROR_PARAMETER;
+    // Zeros that no get has brought aren't meant.
+    QVNET_CFG_34 known{};
+    if (config.dwHasExtra == 0) ReadBlock(block, known, kBlock<Extra>);
+    if (config.dwExtra1 != 0) known.dwExtra1 = config.dwExtra1;
+    if (config.dwExtra2 != 0) known.dwExtra2 = config.dwExtra2;
+    return WriteBlock(std::span(block), known, kBlock<Extra>) ? kExtra.Setup(call, block) : QVNET_ERROR_PARAMETER;
 }

@@ -41,9 +41,9 @@ struct CMediaAddress {
 struct CNetworkGaps {
     bool bHostF = false;
     bool bHostG = false;
-    std::optional<std::array<QVNET_NET_IF, 2>> interfaces;  // as they were shown without one of their lists
+    bool bInterfaces = false;  // one of their lists
     // As that reading gave them, or as the application has set them since: what it has set, it can take back.
-    QVNET_NET_CFG known{};
+    std::optional<QVNET_NET_CFG> known;
 };
 
 // Numbers. "Answer byte" is a byte of the header with which the device has accepted the login.
