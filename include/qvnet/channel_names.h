@@ -29,7 +29,8 @@ QVNET_API int32_t QVNET_QueryChannelName(int32_t lLoginID, char* pNames, int32_t
 
 /*
  * Sets the names from fields of 32 bytes, of which there must be at least 16. Channels behind the last field keep their
- * names, and so do those whose field holds what QVNET_QueryChannelName gives. Returns 1 or 0.
+ * names, and so do those whose field holds what QVNET_QueryChannelName gives. That takes reading them: when the device
+ * doesn't tell them, only a set of all its names can succeed. Returns 1 or 0.
  */
 QVNET_API int32_t QVNET_SetupChannelName(int32_t lLoginID, const char* pNames, int32_t nSize);
 

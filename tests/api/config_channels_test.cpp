@@ -153,22 +153,35 @@ TEST_F(ConfigChannelsTest, FixedNamesGoBackNoShorter) {
     EXPECT_EQ(fixed.GetFields(), strFields.replace(21 * 32, 32, Field("Gate")));
 }
 
-TEST_F(ConfigChannelsTest, NamesThatCannotBeReadAreWrittenInTheKnownForm) {
-    SafeStrCopy(m_names[1], "b");
-    const Answer tooLong = [](const CDeviceRequest& request) {
-        return CFrames(CDeviceFrame(0xB8, std::string(2081, 'x')).Set8(8, request.Get8(8)));
+TEST_F(ConfigChannelsTest, NamesThatCannotBeReadAreAllGivenOrStay) {
+    const auto set = [this](size_t nSize) {
+        return QVNET_SetupChannelName(m_lLoginID, m_names[0], static_cast<int32_t>(nSize));
     };
-    m_device.On(0xA8, tooLong);
-    QVNET_CHANNEL_CFG config;
-    EXPECT_EQ(Get(QVNET_CONFIG_CHANNEL, 0, &config, sizeof(config)), QVNET_ERROR_GET_CHANNEL_NAMES);
-    ASSERT_EQ(QVNET_SetupChannelName(m_lLoginID, m_names[0], sizeof(m_names)), 1);
+    const Answer silence = [](const CDeviceRequest&) { return CFrames(); };
+    NetworkParam param{};
+    param.nWaitTime = 500;
+    QVNET_SetNetworkParam(&param);
+    SafeStrCopy(m_names[1], "b");
+    m_device.On(0xA8, silence);
+    EXPECT_EQ(set(512), 0);
+    ASSERT_EQ(set(sizeof(m_names)), 1);
     EXPECT_EQ(GetNamesSent(), std::string(m_names[0], 512));
+    SafeStrCopy(m_names[16], "not in the short form");
+    EXPECT_EQ(set(sizeof(m_names)), 0);
 
     m_device.On(0xA8, nullptr);
-    QVNET_QueryChannelName(m_lLoginID, m_names[16], 32, &m_nCount, 20000);
-    m_device.On(0xA8, tooLong);
-    ASSERT_EQ(QVNET_SetupChannelName(m_lLoginID, m_names[0], 512), 1);
-    EXPECT_EQ(GetNamesSent(2), "&&b" + std::string(60, '&'));
+    m_device.SetChannelNames({"a"});
+    char szFirst[32];
+    ASSERT_EQ(QVNET_QueryChannelName(m_lLoginID, szFirst, 32, &m_nCount, 20000), 1);
+    m_device.On(0xA8, silence);
+    EXPECT_EQ(set(31 * 32), 0);
+    ASSERT_EQ(set(sizeof(m_names)), 1);
+    EXPECT_EQ(GetNamesSent(2), "&&b" + std::string(30, '&') + "not in the short form" + std::string(30, '&'));
+
+    // One that can tell them in both forms.
+    m_device.On({0xA8, 0}, [](const CDeviceRequest&) { return CFrames(CDeviceFrame(0xB8, std::string(1024, 'x'))); });
+    EXPECT_EQ(set(512), 0);
+    EXPECT_EQ(m_device.CountRequests(0xC6), 2U);
 }
 
 TEST_F(ConfigChannelsTest, LongNamesTravelAsText) {
@@ -178,6 +191,7 @@ TEST_F(ConfigChannelsTest, LongNamesTravelAsText) {
     EXPECT_EQ(names->nValidNum, 4U);
     ASSERT_EQ(QVNET_SetupChannelNameEx(m_lLoginID, names.get(), 0), 1);
     EXPECT_EQ(GetNamesSent(), "a&&&&" + std::string(79, 'c') + "&&");
+    EXPECT_TRUE(Await([&] { return m_device.GetChannelNames()[2].size() == 79; }));
 
     SafeStrCopy(names->chName[1], "b&");
     EXPECT_EQ(QVNET_SetupChannelNameEx(m_lLoginID, names.get(), 0), 0);
@@ -187,6 +201,30 @@ TEST_F(ConfigChannelsTest, LongNamesTravelAsText) {
     m_device.SetChannelNames(std::vector<std::string>(1100, "n"));
     ASSERT_EQ(QVNET_QueryChannelNameEx(m_lLoginID, names.get(), 20000), 1);
     EXPECT_EQ(names->nValidNum, 1024U);
+}
+
+class ConfigLargeRecorderTest : public ConfigChannelsTest {
+  protected:
+    ConfigLargeRecorderTest() : ConfigChannelsTest(128) {}
+};
+
+TEST_F(ConfigLargeRecorderTest, AllNamesAreReadAndWritten) {
+    std::vector<std::string> names(128);
+    for (size_t i = 0; i < names.size(); ++i)
+        names[i] = "A camera with a long name " + std::to_string(i);
+    m_device.SetChannelNames(names);
+    std::vector<char> fields(128 * 32);
+    const auto nSize = static_cast<int32_t>(fields.size());
+    ASSERT_EQ(QVNET_QueryChannelName(m_lLoginID, fields.data(), nSize, &m_nCount, 20000), 1);
+    EXPECT_EQ(m_nCount, 128);
+    EXPECT_STREQ(&fields[127 * 32], names[127].c_str());
+
+    SafeStrCopy(&fields[127 * 32], names[127] = "The last one, with a longer nam", 32);
+    ASSERT_EQ(QVNET_SetupChannelName(m_lLoginID, fields.data(), nSize), 1);
+    EXPECT_TRUE(Await([&] { return m_device.GetChannelNames() == names; }));
+    SafeStrCopy(fields.data(), names[0] = "Gate", 32);
+    ASSERT_EQ(QVNET_SetupChannelName(m_lLoginID, fields.data(), 512), 1);
+    EXPECT_TRUE(Await([&] { return m_device.GetChannelNames() == names; }));
 }
 
 class ConfigManyChannelsTest : public ConfigChannelsTest {

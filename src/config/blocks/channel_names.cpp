@@ -16,19 +16,24 @@ constexpr std::string_view kSeparator = "&&";
 constexpr uint8_t kAsFields = 0;
 constexpr uint8_t kAsText = 1;
 constexpr uint32_t kHasNamesAsText = 2;  // of kInfoAnswerForms
-constexpr size_t kLongestAnswer = 2080;
+constexpr size_t kLongestAnswer = size_t{1} << 20;
 constexpr size_t kLongestText = 2048;
+
+// It has answered with one before.
+bool HasText(const CConfigCall& call) {
+    return (call.device->GetInfo(kInfoAnswerForms) & kHasNamesAsText) != 0;
+}
 
 }  // namespace
 
-CChannelNames::CChannelNames(const CConfigCall& call)
-    : m_call(call), m_bText((call.device->GetInfo(kInfoAnswerForms) & kHasNamesAsText) != 0) {}
+CChannelNames::CChannelNames(const CConfigCall& call) : m_call(call), m_bText(HasText(call)) {}
 
 uint32_t CChannelNames::Query() {
     std::string strText;
     if (QueryDevChannelName(m_call.nLoginID, kAsText, {strText, kLongestAnswer}, m_call.nWaitMs) == kSuccess) {
         m_call.device->SetInfo(kInfoAnswerForms, kHasNamesAsText);
         m_bText = true;
+        m_bManyBytes = strText.size() > kLongestText;
         m_names = SplitText(strText.c_str(), kSeparator);
         return m_names.empty() ? QVNET_ERROR_WRONG_ANSWER : kSuccess;
     }
@@ -83,10 +88,12 @@ std::string CChannelNames::Build() const {
 }
 
 bool CChannelNames::Fits() const {
-    return !m_bText || Build().size() <= kLongestText;
+    return !m_bText || m_bManyBytes || Build().size() <= kLongestText;
 }
 
 uint32_t CChannelNames::Setup() const {
+    // A device with a text would take fields for a single name.
+    if (!m_bText && HasText(m_call)) return QVNET_ERROR_WRONG_ANSWER;
     return SetChannelNameRequest(m_call.nLoginID, Build());
 }
 
@@ -116,16 +123,22 @@ uint32_t SetupChannelName(int32_t nLoginID, const char* pNames, int32_t nSize) {
 
     std::lock_guard lock(call.device->GetConfigMutex());
     CChannelNames names(call);
-    names.Query();  // what the device doesn't tell can't be kept
-    for (size_t i = 0; i < std::min(nGiven, names.GetRoom()); ++i)
-        if (!names.Change(i, FieldText(pNames + i * kField, kField))) return QVNET_ERROR_PARAMETER;
+    const uint32_t nRead = names.Query();
+    const size_t nRoom = names.GetRoom();
+    const size_t nChannels = std::max<size_t>(nRoom, call.device->GetInfo(kInfoChannelCount));
+    if (nRead != kSuccess && nGiven < nChannels) return nRead;  // the others could lose their names
+    for (size_t i = 0; i < std::min(nGiven, nChannels); ++i) {
+        const std::string_view strName = FieldText(pNames + i * kField, kField);
+        if (i >= nRoom ? !strName.empty() : !names.Change(i, strName)) return QVNET_ERROR_PARAMETER;
+    }
     return names.Fits() ? names.Setup() : QVNET_ERROR_PARAMETER;
 }
 
 uint32_t QueryLongChannelNames(int32_t nLoginID, NVR_NET_CH_NAME_EX_CFG& names, uint32_t nWaitMs) {
-    constexpr size_t kLongest = size_t{1} << 20;
     std::string strText;
-    if (const uint32_t nError = QueryDevChannelName(nLoginID, kAsText, {strText, kLongest}, nWaitMs)) return nError;
+    if (const uint32_t nError = QueryDevChannelName(nLoginID, kAsText, {strText, kLongestAnswer}, nWaitMs)) {
+        return nError;
+    }
     const std::vector<std::string> pieces = SplitText(strText.c_str(), kSeparator);
     names.nValidNum = static_cast<uint32_t>(std::min(pieces.size(), std::size(names.chName)));
     for (size_t i = 0; i < names.nValidNum; ++i)

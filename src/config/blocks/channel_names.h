@@ -31,7 +31,7 @@ class CChannelNames {
     size_t GetRoom() const;
     // A name that reads as the device's own leaves this as it is. False for one that can't stand among the others.
     bool Change(size_t nChannel, std::string_view strName);
-    // False when they have become too long together.
+    // False when they have become too long together. A device that has sent more can also take it.
     bool Fits() const;
     // Success means that they were sent: devices don't answer.
     uint32_t Setup() const;
@@ -42,6 +42,7 @@ class CChannelNames {
 
     const CConfigCall& m_call;
     bool m_bText;
+    bool m_bManyBytes = false;         // the device has sent more than others can take
     std::vector<std::string> m_names;  // of the text
     std::string m_strFields;           // of the other form
 };
