@@ -28,7 +28,7 @@ enum {
  * nType      QVNET_F6_...
  * nRule      for QVNET_F6_ANALYSE_RULE the kind of rule, 0 to 63 in the device's order; with any other number all
  *            kinds. Not read for other types.
- * nChannel   0 to 31; with any other number the table of all channels
+ * nChannel   0 to 31, or a higher one that the device has; with any other number the table of all channels
  * szReply    gets the whole answer, with the table in params.table, and a zero byte at its end. Stays as it is when the
  *            answer and the zero byte don't fit; empty when the device gives none.
  * nSize      the size of that buffer

@@ -103,6 +103,22 @@ TEST(F6ConfigName, NamesTheTable) {
         EXPECT_EQ(GetF6ConfigName(table.nType, table.nRule, table.nChannel), table.szName);
 }
 
+TEST_F(ApiTest, F6TablesOfLargeDevicesAreNamed) {
+    CSimulatedDevice device({.nChannels = 64});
+    const std::string strTable = R"({"params":{"table":{"Enable":true}}})";
+    char szReply[1000];
+    uint32_t nLength = 0;
+    const int32_t lLoginID = LogIn(device);
+    for (const auto& [nChannel, szName] : {std::pair(63, "Alarm.[63]"), std::pair(64, "Alarm")}) {
+        ASSERT_EQ(QVNET_SetF6DevConfig(lLoginID, QVNET_F6_ALARM, 0, nChannel, strTable.data(),
+                                       static_cast<uint32_t>(strTable.size()), 0),
+                  1);
+        EXPECT_EQ(device.GetF6Config(szName).ToText(), "{\"Enable\":true}\n");
+        ASSERT_EQ(QVNET_GetF6DevConfig(lLoginID, QVNET_F6_ALARM, 0, nChannel, szReply, 1000, &nLength, 0), 1);
+        EXPECT_EQ(device.GetRequests("configManager.getConfig").back().GetJson()["params"]["name"].Or(""), szName);
+    }
+}
+
 TEST_F(SettingsTest, PassF6TablesOn) {
     const std::string strTable = R"({"params":{"table":{"Enable":true}},"other":1})";
     const auto set = [&](int32_t lLoginID, int32_t nType, const std::string& strText) {

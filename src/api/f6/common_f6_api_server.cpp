@@ -33,6 +33,11 @@ int32_t SendConfig(int32_t lLoginID, const CJson& request, uint32_t nWaitMs, std
     return ToResult(nError, kClearLastError);
 }
 
+std::string GetConfigName(int32_t lLoginID, int32_t nType, int32_t nRule, int32_t nChannel) {
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
+    return GetF6ConfigName(nType, nRule, nChannel, device ? device->GetInfo(kInfoChannelCount) : 0);
+}
+
 bool IsOn(const DEVICE_ENABLE_INFO& features, std::string_view strName) {
     for (size_t i = 0; i < std::size(features.szEn); ++i) {
         if (FieldText(features.szEn[i]) == strName) return (features.dwEnMask[i] & 1) != 0;
@@ -97,7 +102,7 @@ int32_t CCommonF6ApiServer::GetF6DevConfig(int32_t lLoginID, int32_t nType, int3
                                            char* szReply, uint32_t nSize, uint32_t* pnLength, uint32_t nWaitMs) {
     if (lLoginID < 0 || !szReply || !pnLength) return ToResult(QVNET_ERROR_PARAMETER);
     if (!IsSupportF6(lLoginID, kF6Any)) return ToResult(QVNET_ERROR_NO_F6);
-    const std::string strName = GetF6ConfigName(nType, nRule, nChannel);
+    const std::string strName = GetConfigName(lLoginID, nType, nRule, nChannel);
     if (strName.empty()) return ToResult(QVNET_ERROR_PARAMETER);
     CJson request;
     request["method"] = "configManager.getConfig";
@@ -117,7 +122,7 @@ int32_t CCommonF6ApiServer::SetF6DevConfig(int32_t lLoginID, int32_t nType, int3
                                            const char* szRequest, uint32_t nLength, uint32_t nWaitMs) {
     if (lLoginID < 0 || !szRequest || nLength == 0) return ToResult(QVNET_ERROR_PARAMETER);
     if (!IsSupportF6(lLoginID, kF6Any)) return ToResult(QVNET_ERROR_NO_F6);
-    const std::string strName = GetF6ConfigName(nType, nRule, nChannel);
+    const std::string strName = GetConfigName(lLoginID, nType, nRule, nChannel);
     if (strName.empty()) return ToResult(QVNET_ERROR_PARAMETER);
     CJson request;
     if (!request.Parse({szRequest, nLength}) || !request.View().IsObject()) return ToResult(QVNET_ERROR_NO_JSON);

@@ -1,5 +1,6 @@
 #include "api/f6/f6_config_name.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <iterator>
 
@@ -79,11 +80,12 @@ constexpr const char* kTables[] = {"VideoAnalyseGlobal", "VideoAnalyseModule", "
 
 }  // namespace
 
-std::string GetF6ConfigName(int32_t nType, int32_t nRule, int32_t nChannel) {
-    constexpr int32_t kChannels = 32;
+std::string GetF6ConfigName(int32_t nType, int32_t nRule, int32_t nChannel, uint32_t nChannels) {
+    constexpr uint32_t kAlwaysNamed = 32;
     if (nType < 0 || nType >= static_cast<int32_t>(std::size(kTables))) return {};
     std::string strName = kTables[nType];
-    if (nChannel >= 0 && nChannel < kChannels) strName += ".[" + std::to_string(nChannel) + "]";
+    if (static_cast<uint32_t>(nChannel) < std::max(nChannels, kAlwaysNamed))
+        strName += ".[" + std::to_string(nChannel) + "]";
     if (nType == QVNET_F6_ANALYSE_RULE && nRule >= 0 && nRule < static_cast<int32_t>(std::size(kRules))) {
         strName += std::string(".") + kRules[nRule];
     }
