@@ -31,15 +31,35 @@ std::optional<std::string_view> Behind(std::string_view strText, std::string_vie
     return strText.substr(nMark + strMark.size());
 }
 
-std::optional<std::string_view> ReadAddress(std::string_view strText) {
+// Of an address without its "http://".
+std::optional<std::string_view> ReadHost(std::string_view strAddress) {
     constexpr size_t kLongest = 16;  // with what ends it
-    const std::string_view strRest = Behind(strText, "XAddrs>http://").value_or("");
-    const size_t nEnd = strRest.find("</");
-    if (nEnd == npos) return std::nullopt;
-    const std::string_view strHost = strRest.substr(0, std::min(nEnd, kLongest));
+    const std::string_view strHost = strAddress.substr(0, kLongest);
     const size_t nCut = strHost.find(strHost.find(':') != npos ? ':' : '/');
     if (nCut == npos) return std::nullopt;
     return strHost.substr(0, nCut);
+}
+
+// The first of the device's addresses. Behind an IPv6 one, that is the first of IPv4.
+std::optional<std::string_view> ReadAddress(std::string_view strText) {
+    const std::string_view strRest = Behind(strText, "XAddrs>http://").value_or("");
+    const size_t nEnd = strRest.find("</");
+    if (nEnd == npos) return std::nullopt;
+    std::optional<std::string_view> strAddresses = strRest.substr(0, nEnd);
+    if (!strAddresses->starts_with('[')) return ReadHost(*strAddresses);
+    while ((strAddresses = Behind(*strAddresses, "http://"))) {
+        const auto strHost = ReadHost(*strAddresses);
+        if (strHost && strHost->find_first_not_of("0123456789.") == npos) return strHost;
+    }
+    return std::nullopt;
+}
+
+// The device's own id. That of the message has the same form.
+std::string_view ReadEndpoint(std::string_view strText) {
+    constexpr std::string_view kElement = "EndpointReference";
+    const std::string_view strRest = Behind(strText, kElement).value_or("");
+    const std::string_view strId = Behind(strRest.substr(0, strRest.find(kElement)), "urn:uuid:").value_or("");
+    return strId.substr(0, strId.find('<'));
 }
 
 std::string_view ReadName(std::string_view strText) {
@@ -60,10 +80,9 @@ std::array<std::string, 2> MakeOnvifProbes() {
 std::optional<OnvifSearchRecord> ReadProbeMatch(std::string_view strText) {
     const auto strAddress = ReadAddress(strText);
     if (!strAddress) return std::nullopt;
-    const std::string_view strEndpoint = Behind(strText, "urn:uuid:").value_or("");
     OnvifSearchRecord record{};
     SafeStrCopy(record.szAddress, *strAddress);
-    SafeStrCopy(record.szEndpoint, strEndpoint.substr(0, strEndpoint.find('<')));
+    SafeStrCopy(record.szEndpoint, ReadEndpoint(strText));
     SafeStrCopy(record.szName, ReadName(strText));
     record.byOnvif = 1;
     return record;

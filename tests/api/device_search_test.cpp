@@ -151,7 +151,8 @@ TEST_F(DeviceSearchTest, ChecksPasswords) {
 }
 
 TEST_F(DeviceSearchTest, AProbeEndsAmidJunk) {
-    m_network.On(3702, [](const auto&) { return Datagrams{"", "urn:uuid:7<XAddrs>http://192.0.2.7/</XAddrs>"}; });
+    const std::string strMatch = "<EndpointReference>urn:uuid:7</EndpointReference><XAddrs>http://192.0.2.7/</XAddrs>";
+    m_network.On(3702, [strMatch](const auto&) { return Datagrams{"", strMatch}; });
     const std::jthread junk([this](const std::stop_token& stop) {
         for (; !stop.stop_requested(); std::this_thread::sleep_for(50ms))
             m_network.Push(3702, "junk");
