@@ -193,7 +193,7 @@ QVNET_API void QVNET_SetSubconnCallBack(SubConnCallBack pCallBack, void* pUser);
  * Waits for devices that open their connections to the application. Each is reported to the callback, and can then be
  * logged in to by its serial: QVNET_LOGIN_REGISTERED.
  *
- * szLocalIP  the local address to listen at; null for all
+ * szLocalIP  the local address to listen at, or a name of it; null, "" or "0.0.0.0" for all
  * nReserved  not read
  * pCallBack  may be null
  *

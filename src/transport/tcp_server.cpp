@@ -3,6 +3,8 @@
 #include <sys/socket.h>
 
 #include <cerrno>
+#include <string>
+#include <string_view>
 #include <system_error>
 
 #include "runtime/address.h"
@@ -28,10 +30,16 @@ enum EStep : int32_t {
 int32_t TPTCPServer::Listen(const char* szLocal, uint16_t nPort) {
     constexpr int kBacklog = 64;
     if (m_socket) return kTransportFailed;
+    constexpr std::string_view kAll = "0.0.0.0";
+    std::string strLocal(kAll);
+    if (szLocal && *szLocal != '\0' && szLocal != kAll) {
+        // Whatever else is no address must not open the port to everyone.
+        if (!ResolveHostName(szLocal, strLocal) || strLocal == kAll) return kTransportFailed;
+    }
     CSocketHandle socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
     // Lets a server listen again while connections of the one before it are still dying away.
     if (!socket || !SetOption(socket.Get(), SOL_SOCKET, SO_REUSEADDR, 1) ||
-        !BindSocket(socket.Get(), {TextToIpv4(szLocal), nPort}) || listen(socket.Get(), kBacklog) != 0) {
+        !BindSocket(socket.Get(), {TextToIpv4(strLocal.c_str()), nPort}) || listen(socket.Get(), kBacklog) != 0) {
         return kTransportFailed;
     }
     m_socket = std::move(socket);

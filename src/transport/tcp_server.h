@@ -18,7 +18,7 @@ class TPTCPServer : public ITPObject {
     // A derived server calls Stop in its own destructor: until then the accept thread uses it.
     virtual ~TPTCPServer() { Stop(); }
 
-    // 1 when it listens, else -1. No address means any.
+    // 1 when it listens, else -1. No address, "" and "0.0.0.0" mean all.
     int32_t Listen(const char* szLocal, uint16_t nPort);
     uint16_t GetLocalPort() const;
 

@@ -72,6 +72,24 @@ TEST_F(TcpServerTest, ServesWhomItsOwnerTakes) {
     ConnectAndTalk();
 }
 
+TEST_F(TcpServerTest, ListensNowhereElse) {
+    CEchoOwner owner;
+    TPTCPServer named(&owner, 5);
+    TPTCPServer neighbour(&owner, 5);
+    ASSERT_EQ(named.Listen("localhost", 0), 1);
+    EXPECT_EQ(neighbour.Listen("127.0.0.2", named.GetLocalPort()), 1);
+    for (const std::string& strNone : {std::string(300, 'n'), std::string("0")}) {
+        TPTCPServer server(&owner, 5);
+        EXPECT_EQ(server.Listen(strNone.c_str(), 0), -1) << strNone;
+    }
+    for (const char* const szAll : {static_cast<const char*>(nullptr), "", "0.0.0.0"}) {
+        TPTCPServer all(&owner, 5);
+        TPTCPServer other(&owner, 5);
+        ASSERT_EQ(all.Listen(szAll, 0), 1);
+        EXPECT_EQ(other.Listen("127.0.0.2", all.GetLocalPort()), -1);
+    }
+}
+
 TEST_F(TcpServerTest, RefusesAllWithoutAnOwner) {
     TPTCPServer server(nullptr, 0);
     ASSERT_EQ(server.Listen(nullptr, 0), 1);
