@@ -22,7 +22,7 @@ typedef struct SENSOR_POINT_VALUE {
     char szPointID[32];
     char szName[32];
     int32_t nValueType; /* QVNET_VALUE_... */
-    int32_t nValue;     /* of a whole number */
+    int32_t nValue;     /* of a whole number; one that doesn't fit is right in the next two alone */
     float fValue;       /* of any number */
     char szValue[128];  /* the value as a text */
     DateTime stValue;   /* of a date or a time */

@@ -68,8 +68,10 @@ void ParseSensorPointValue(CJsonView point, SENSOR_POINT_VALUE& value, int32_t n
     if (IsFraction(json)) {
         if (nType == QVNET_VALUE_NUMBER) ReadFraction(json, value);
     } else if (GetJsonInt(json, value.nValue)) {
-        value.fValue = static_cast<float>(value.nValue);
-        SafeStrCopy(value.szValue, std::to_string(value.nValue));
+        // The integer is too narrow for some counters.
+        GetJsonFloat(json, value.fValue);
+        const std::string strText = json.IsBool() ? std::to_string(value.nValue) : json.ToText();
+        SafeStrCopy(value.szValue, TrimBlanks(strText));
     } else if (GetJsonString(json, value.szValue) && (nType == QVNET_VALUE_DATE_TIME || nType == QVNET_VALUE_TIME)) {
         ReadTimeText(value.szValue, value.stValue);
     }
