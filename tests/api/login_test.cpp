@@ -54,6 +54,19 @@ TEST_F(LoginTest, ByAddress) {
     }
 }
 
+TEST_F(LoginTest, WaitsAsLongAsCanBe) {
+    NetworkParam param{};
+    param.nWaitTime = 0xFFFFFFFF;
+    QVNET_SetNetworkParam(&param);
+    CSimulatedDevice device;
+    int32_t nError = 0;
+    const int32_t lLoginID =
+        QVNET_LoginEx("127.0.0.1", device.GetPort(), "admin", "simulated", 0, nullptr, nullptr, &nError);
+    ASSERT_GT(lLoginID, 0) << nError;
+    DateTime time;
+    EXPECT_EQ(QVNET_QueryDeviceTime(lLoginID, &time, 0), 1);
+}
+
 TEST_F(LoginTest, ByTheSerialOfADeviceThatHasRegistered) {
     for (const int32_t nKind : {8, 2}) {
         SCOPED_TRACE(nKind);

@@ -137,6 +137,16 @@ TEST_F(WQStream, WaitsForCredit) {
     EXPECT_EQ(At(Receive(kData), 4, 4), 4u);
 }
 
+TEST_F(WQStream, IgnoresTheAcknowledgementOfWhatWasNeverSent) {
+    Open();
+    EXPECT_EQ(m_stream->Write(Bytes(10)), 10);
+    EXPECT_EQ(At(Receive(kData), 4, 4), 1u);
+    for (const uint32_t nAhead : {1U, 0x7FFFFFFFU, 0x80000000U})
+        Acknowledge(0, 1 + nAhead);
+    EXPECT_EQ(m_stream->Write(Bytes(10)), 10);
+    EXPECT_EQ(At(Receive(kData), 4, 4), 2u);
+}
+
 TEST_F(WQStream, ReadsInOrderAndListsWhatIsMissing) {
     Open();
     const Bytes data = MakeBytes(1000);

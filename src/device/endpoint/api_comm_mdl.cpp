@@ -1,5 +1,7 @@
 #include "device/endpoint/api_comm_mdl.h"
 
+#include <algorithm>
+
 #include "device/requests/control_requests.h"
 #include "framework/sdk_data_center.h"
 #include "protocol/control_messages.h"
@@ -24,7 +26,8 @@ CRefPtr<CApiCommMdl> CApiCommMdl::FindToStop(int32_t nLoginID) {
 CPduRef CApiCommMdl::Request(const CPduRef& request) {
     if (!Address(*request)) return nullptr;
     if (request->GetTimeout() == 0) {
-        request->SetTimeout(static_cast<int32_t>(CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime));
+        const uint32_t nWaitMs = CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime;
+        request->SetTimeout(static_cast<int32_t>(std::min<uint32_t>(nWaitMs, INT32_MAX)));
     }
     return SendPduSync(request);
 }

@@ -357,7 +357,7 @@ void CWQStream::OnAcknowledgement(std::span<const uint8_t> packet) {
     uint32_t nHighest = Get32(packet, 8);
     const uint32_t nLastSent = m_nNextToSend - 1;
     // A list that is cut short would let packets pass for arrived that are not.
-    if (packet.size() < kHeader + nMissing * size_t{4} || Distance(nLastSent, nHighest) > 0) return;
+    if (packet.size() < kHeader + nMissing * size_t{4} || Distance(nHighest, nLastSent) < 0) return;
     m_nStallProbes = 0;
 
     const uint32_t nSent = m_nNextToSend - m_nFirst;
