@@ -57,6 +57,11 @@ TEST(XmlLog, OtherCharacterSets) {
     EXPECT_EQ(Parse(Repeat(500, "<result>0c\xE0</result>")).size(), 1U);
 }
 
+TEST(XmlLog, FurtherDeclarations) {
+    EXPECT_EQ(Parse("<?xml version='1.0'?><result/><?xml version='1.0'?><result/>").size(), 2U);
+    EXPECT_EQ(Parse("<result/><?xml ").size(), 1U);
+}
+
 // A reader that calls itself for each level would do so 200000 times.
 TEST(XmlLog, DepthIsLimited) {
     constexpr size_t kLevels = 200000;

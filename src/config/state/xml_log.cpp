@@ -3,6 +3,7 @@
 #include <tinyxml.h>
 
 #include <charconv>
+#include <cstring>
 #include <functional>
 #include <map>
 #include <memory>
@@ -60,6 +61,11 @@ class CXmlReader : TiXmlDocument {
         const std::unique_ptr<TiXmlNode> node(Identify(p, kEncoding));
         if (!node) return nullptr;
         if (node->ToElement()) return ReadStartTag(p);
+        if (node->ToDeclaration()) {
+            // TinyXML's own reading of one that is cut short ends the process, unless its distribution has mended it.
+            p = std::strstr(p, "?>");
+            return p ? p + 2 : nullptr;
+        }
         p = node->Parse(p, nullptr, kEncoding);
         AddChild(node->ValueStr());
         return p;
