@@ -362,6 +362,29 @@ TEST_F(NetworkConfigTest, KeepsTheInterfaceOfAHost) {
     }
 }
 
+TEST_F(NetworkConfigTest, KeepsWhatTheSetHasMissed) {
+    const auto getMain = [this] { return m_device.GetConfig(2).substr(24, 4); };
+    m_device.SetConfig(39, "eth0,1,1::eth1,0,1&&eth1", 1);
+    ChangeConfig([this](QVNET_NET_CFG&) { m_device.SetConfig(39, "", 1); });
+    EXPECT_EQ(getMain(), std::string("\xC0\0\3\1", 4));
+    EXPECT_EQ(m_device.GetConfig(39, 1), "");
+
+    // The names of its interfaces aren't known then.
+    const std::string strDhcp = "lan1::1&&lan2::0";
+    m_device.SetConfig(35, strDhcp);
+    m_device.SetConfig(39, "lan1::192.0.2.1::255.255.255.0::192.0.2.254&&lan2::192.0.3.1", 0);
+    m_device.SetConfig(39, "lan1,0,1::lan2,1,1&&lan1", 1);
+    ChangeConfig([this](QVNET_NET_CFG&) { m_device.SetConfig(39, "", 0); });
+    EXPECT_EQ(getMain(), std::string("\xC0\0\2\1", 4));
+    EXPECT_EQ(m_device.GetConfig(39, 1), "lan1");
+    EXPECT_EQ(m_device.GetConfig(35), strDhcp);
+
+    // Nobody has told the default.
+    m_device.SetConfig(39, "", 1);
+    ChangeConfig([](QVNET_NET_CFG&) {});
+    EXPECT_EQ(m_device.GetConfig(39, 1), "");
+}
+
 TEST_F(NetworkConfigTest, TellsWhatHasNotReachedTheDevice) {
     const auto setAddress = [](QVNET_NET_CFG& config) { SafeStrCopy(config.stInterface[1].szIP, "198.51.100.7"); };
     const auto setDhcp = [](QVNET_NET_CFG& config) { config.stInterface[1].byFlags ^= QVNET_NET_DHCP; };
@@ -511,6 +534,12 @@ TEST_F(DeviceConfigTest, NetworkOfASimpleDevice) {
     ASSERT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
     EXPECT_TRUE(DiffersAt(m_device.GetConfig(2), MakePattern(88, 10), {24, 25, 26, 27, 32, 33, 34, 35}));
     EXPECT_EQ(m_device.CountRequests(0xC1), 1U);
+
+    const std::string strMain = m_device.GetConfig(2);
+    config.stInterface[0].byValue = config.stInterface[1].byValue = 1;  // neither is the main interface
+    SafeStrCopy(config.stInterface[0].szIP, "192.0.2.10");
+    ASSERT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+    EXPECT_EQ(m_device.GetConfig(2), strMain);
 
     // Devices that join their interfaces have another name for them.
     m_device.SetAnswer(0xA4, 26, "DHCP:1:RequestIP");

@@ -109,8 +109,8 @@ uint32_t SetNetCfg(const CConfigCall& call, const QVNET_NET_CFG& config) {
     interfaces.Show(known.stInterface);
     if (gaps.known && (gaps.bInterfaces || !interfaces.IsWhole())) known = *gaps.known;
     QVNET_NET_CFG filled = config;
-    interfaces.KeepUnchanged(known.stInterface, filled.stInterface);
-    interfaces.Write(call, filled.stInterface);
+    if (gaps.bInterfaces) interfaces.KeepUnchanged(known.stInterface, filled.stInterface);
+    interfaces.Write(call, known.stInterface, filled.stInterface);
     const bool bInterfaces = interfaces.HasWritten(known.stInterface, config.stInterface);
     // The last, since the device may be somewhere else afterwards.
     const bool bMain = WriteMain(block, filled, call.nSize) && call.SetupBlock(kMainBlock, block) == kSuccess;

@@ -250,13 +250,16 @@ void CNetInterfaces::KeepUnchanged(std::span<const QVNET_NET_IF, 2> known, std::
     }
 }
 
-void CNetInterfaces::Write(const CConfigCall& call, std::span<const QVNET_NET_IF, 2> changed) {
+void CNetInterfaces::Write(const CConfigCall& call, std::span<const QVNET_NET_IF, 2> known,
+                           std::span<const QVNET_NET_IF, 2> changed) {
+    // The device's own choice may be none of these, or not known.
+    const bool bDefault = !std::ranges::equal(known, changed, {}, &QVNET_NET_IF::byDefault, &QVNET_NET_IF::byDefault);
     for (size_t i = 0; i < std::min(changed.size(), m_interfaces.size()); ++i) {
         CInterface& interface = m_interfaces[i];
         interface.shown = changed[i];
         const uint8_t nMode = changed[i].byMode;
         if (nMode != GetMode(interface) && IsMode(nMode)) SetMode(interface, kModes[nMode - 1]);
-        if (changed[i].byDefault == 1) m_strDefault = interface.szName;
+        if (bDefault && changed[i].byDefault == 1) m_strDefault = interface.szName;
     }
     m_bListWritten = !m_list.empty() && WriteList(call);
     m_bDefaultWritten = m_abilities[kAbilityDefaultInterface] != 0 && !m_strDefault.empty() &&
@@ -273,7 +276,10 @@ bool CNetInterfaces::HasWritten(std::span<const QVNET_NET_IF, 2> known, std::spa
         const QVNET_NET_IF& from = known[i];
         const QVNET_NET_IF& to = wanted[i];
         const bool bThere = i < m_interfaces.size();
-        const bool bMain = main == wanted.begin() + static_cast<ptrdiff_t>(i);
+        // Without a list, the first has its address in the main block alone. An application that no longer calls it the
+        // main interface leaves it as it is there.
+        const bool bLeft = i == 0 && m_list.empty() && from.byValue == 0 && to.byValue != 0;
+        const bool bMain = bLeft || main == wanted.begin() + static_cast<ptrdiff_t>(i);
         if (!bMain && getAddress(from) != getAddress(to) && !(bThere && m_bListWritten)) return false;
         if (((from.byFlags ^ to.byFlags) & QVNET_NET_DHCP) != 0 && !(bThere && m_bDhcpWritten)) return false;
 
@@ -304,6 +310,7 @@ bool CNetInterfaces::WriteDhcp(const CConfigCall& call) {
         auto record = std::ranges::find_if(m_dhcp, isMeant);
         if (record == m_dhcp.end()) {
             if (!bOn) continue;
+            if (!m_bNames) return false;  // its name is a guess
             record = m_dhcp.insert(record, interface.szName);
         }
         CDhcpEntry entry{};

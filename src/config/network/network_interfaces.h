@@ -23,10 +23,11 @@ class CNetInterfaces {
 
     // Whether the texts can stand in the lists.
     static bool CanWrite(std::span<const QVNET_NET_IF, 2> changed);
-    // What the application has left as it knows it gets the device's values.
+    // After a get that has missed a list: what the application has left as it knows it gets the device's values.
     void KeepUnchanged(std::span<const QVNET_NET_IF, 2> known, std::span<QVNET_NET_IF, 2> changed) const;
     // Writes the lists that were read. Interfaces that aren't shown keep what they have.
-    void Write(const CConfigCall& call, std::span<const QVNET_NET_IF, 2> changed);
+    void Write(const CConfigCall& call, std::span<const QVNET_NET_IF, 2> known,
+               std::span<const QVNET_NET_IF, 2> changed);
     // Whether that has brought to the device what the application wanted to be other than it knew it. The address of
     // the main interface is also in the main block.
     bool HasWritten(std::span<const QVNET_NET_IF, 2> known, std::span<const QVNET_NET_IF, 2> wanted) const;
