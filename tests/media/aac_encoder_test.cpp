@@ -10,18 +10,19 @@
 
 namespace {
 
-// Sizes of the AAC frames that are ready; each must be one whole ADTS frame.
+// Sizes of the AAC frames that are ready; each must be one whole ADTS frame, or empty while the encoder looks ahead.
 std::vector<uint32_t> TakeFrames(AACEncContext* pContext, uint32_t nChannels = 1) {
     std::vector<uint32_t> sizes;
     uint32_t nSize = 0;
     while (const uint8_t* pFrame = AAC_EncEncode(pContext, &nSize)) {
+        sizes.push_back(nSize);
+        if (nSize == 0) continue;
         EXPECT_GT(nSize, 7U);
         EXPECT_EQ(pFrame[0], 0xFF);
         EXPECT_EQ(pFrame[1] & 0xF7, 0xF1);  // no checksum: a header of 7 bytes
         EXPECT_EQ(pFrame[2] >> 6, 1);       // AAC LC
         EXPECT_EQ((pFrame[2] & 1) << 2 | pFrame[3] >> 6, static_cast<int32_t>(nChannels));
         EXPECT_EQ((pFrame[3] & 3) << 11 | pFrame[4] << 3 | pFrame[5] >> 5, static_cast<int32_t>(nSize));
-        sizes.push_back(nSize);
     }
     return sizes;
 }
@@ -43,6 +44,28 @@ TEST(AacEncoderTest, EncodesEveryFullFrameAndKeepsTheRest) {
         EXPECT_EQ(Feed(pContext.get(), 1), 1U);
         AAC_EncClose(pContext);
         EXPECT_FALSE(pContext);
+    }
+}
+
+// One frame more than the sound fills: it begins with the second.
+TEST(AacEncoderTest, GivesOutTheRestAtTheEnd) {
+    for (const size_t nSamples : {0, 1, 1024, 1025, 10'000}) {
+        AACEncContextPtr pContext;
+        ASSERT_EQ(AAC_EncOpen(pContext, 8000, 16, 1, AACDecoderKind::G711ALaw), 1024);
+        std::vector<uint32_t> sizes;
+        const auto take = [&] {
+            for (const uint32_t nSize : TakeFrames(pContext.get()))
+                if (nSize > 0) sizes.push_back(nSize);
+        };
+        for (size_t nLeft = nSamples; nLeft > 0;) {
+            const std::vector<uint8_t> data(std::min<size_t>(nLeft, 4096), 0x31);
+            AAC_EncAppend(pContext.get(), data.data(), data.size());
+            nLeft -= data.size();
+            take();
+        }
+        AAC_EncFinish(*pContext);
+        take();
+        EXPECT_EQ(sizes.size(), (nSamples + 1023) / 1024 + 1);
     }
 }
 

@@ -80,7 +80,7 @@ TEST_F(Mp4MuxerTest, WritesEveryBox) {
         {"moov", ""},
         {"moov/mvhd", "00000000" + strTimes +
                           "000003e8"
-                          "00000050"
+                          "00000080"
                           "00010000"
                           "0100"
                           "00000000000000000000" +
@@ -100,10 +100,7 @@ TEST_F(Mp4MuxerTest, WritesEveryBox) {
         {"moov/trak/edts", ""},
         {"moov/trak/edts/elst",
          "00000000"
-         "00000002"
-         "00000030"
-         "ffffffff"
-         "00010000"
+         "00000001"
          "00000050"
          "00000000"
          "00010000"},
@@ -338,7 +335,8 @@ double Seconds(const Mp4File& file, const std::string& strTrack) {
     const double ticks = file.Number(strTrack + "/mdia/minf/stbl/stts", 12);
     const double count = file.Number(strTrack + "/mdia/minf/stbl/stts", 8);
     EXPECT_EQ(file.Number(strTrack + "/mdia/mdhd", 16), ticks * count);
-    EXPECT_NEAR(file.Number(strTrack + "/tkhd", 20), ticks * count / rate * 1000, 1);
+    const double skipped = file.Has(strTrack + "/edts/elst") ? file.Number(strTrack + "/edts/elst", 12) : 0;
+    EXPECT_NEAR(file.Number(strTrack + "/tkhd", 20), (ticks * count - skipped) / rate * 1000, 1);
     return ticks * count / rate;
 }
 

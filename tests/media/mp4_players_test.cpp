@@ -2,29 +2,18 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <cstdio>
 #include <cstdlib>
 
 #include "media/formats/mp4_recorder.h"
 #include "media/mp4_reader.h"
+#include "media/player.h"
 
 namespace {
 
 using media_test::Append;
 using media_test::Bytes;
+using media_test::Output;
 using media_test::Picture;
-
-// What a command prints, its errors included.
-std::string Output(const std::string& strCommand) {
-    std::FILE* const pPipe = popen((strCommand + " 2>&1").c_str(), "r");
-    if (!pPipe) throw std::runtime_error("can't run " + strCommand);
-    std::string strOutput;
-    char szBuffer[4096];
-    while (const size_t n = std::fread(szBuffer, 1, sizeof(szBuffer), pPipe))
-        strOutput.append(szBuffer, n);
-    pclose(pPipe);
-    return strOutput;
-}
 
 struct Recording {
     const char* szName;
@@ -50,7 +39,7 @@ constexpr int kSeconds = 10;
 class Mp4PlayersTest : public testing::TestWithParam<Recording> {
   protected:
     void SetUp() override {
-        if (std::system("command -v ffmpeg ffprobe >/dev/null") != 0) GTEST_SKIP() << "no player on this machine";
+        if (!media_test::HasPlayer()) GTEST_SKIP() << "no player on this machine";
     }
 
     // The encoded pictures, each with everything that belongs to it.

@@ -17,11 +17,10 @@
 namespace {
 
 constexpr size_t kMaxSpeechSamples = 4096;  // of one speech frame
-// The encoder looks three frames ahead, and gives its first frame out with the fourth.
-constexpr int32_t kFirstFrameCalls = 4;
 // What an ADTS header can name, and what is sure to fit in the encoder's output.
 constexpr uint32_t kMaxChannels = 8;
 constexpr uint32_t kMinRate = 7350;  // of AAC
+constexpr uint32_t kHeldBack = 4;    // frames that the encoder gives out only at the end
 
 bool IsSpeech(AACDecoderKind kind) {
     return kind >= AACDecoderKind::Speech80 && kind <= AACDecoderKind::SpeechB200;
@@ -39,7 +38,7 @@ struct AACEncContext {
     std::vector<uint8_t> input;  // device audio since the last encode
     std::vector<int16_t> pcm;    // decoded, waiting for a full frame
     std::vector<uint8_t> aac;
-    bool bStarted = false;
+    uint32_t nHeldBack = 0;  // frames to come after the last sample, once that is known
 
     const SpeechDecoder* pDecoder = nullptr;
     SpeechDecoderState decoderState{};
@@ -56,6 +55,7 @@ struct AACEncContext {
     void DecodeInput();
     void DecodeSpeech();
     uint32_t EncodeFrame();
+    uint32_t Encode(std::span<int16_t> samples);
 };
 
 bool AACEncContext::OpenEncoder(uint32_t nSampleRate) {
@@ -138,14 +138,16 @@ uint32_t AACEncContext::EncodeFrame() {
         for (uint32_t i = 0; i < nRepeat; ++i)
             frame.insert(frame.end(), pSample, pSample + nChannels);
     }
-    int32_t nSize = 0;
-    for (int32_t i = bStarted ? 1 : kFirstFrameCalls; i > 0; --i) {
-        // The parameter's type is that of the widest samples; the configuration says that these have 16 bits.
-        nSize = faacEncEncode(hEncoder, reinterpret_cast<int32_t*>(frame.data()), static_cast<uint32_t>(frame.size()),
-                              aac.data(), static_cast<uint32_t>(aac.size()));
-    }
-    bStarted = true;
     pcm.erase(pcm.begin(), pcm.begin() + nInputSamples);
+    return Encode(frame);
+}
+
+// Without samples it gives out one of the frames that the encoder holds back.
+uint32_t AACEncContext::Encode(std::span<int16_t> samples) {
+    // The parameter's type is that of the widest samples; the configuration says that these have 16 bits.
+    const int32_t nSize =
+        faacEncEncode(hEncoder, reinterpret_cast<int32_t*>(samples.data()), static_cast<uint32_t>(samples.size()),
+                      aac.data(), static_cast<uint32_t>(aac.size()));
     return static_cast<uint32_t>(std::max(nSize, 0));
 }
 
@@ -190,7 +192,19 @@ const uint8_t* AAC_EncEncode(AACEncContext* pContext, uint32_t* pnOutLength) {
     }
     // New input waits while frames do: so a caller who doesn't take them all fills the input, not the memory.
     if (pContext->pcm.size() < pContext->nInputSamples) pContext->DecodeInput();
-    if (pContext->pcm.size() < pContext->nInputSamples) return nullptr;
-    *pnOutLength = pContext->EncodeFrame();
+    if (pContext->pcm.size() >= pContext->nInputSamples) {
+        *pnOutLength = pContext->EncodeFrame();
+        return pContext->aac.data();
+    }
+    if (pContext->nHeldBack == 0) return nullptr;
+    --pContext->nHeldBack;
+    *pnOutLength = pContext->Encode({});
     return pContext->aac.data();
+}
+
+void AAC_EncFinish(AACEncContext& context) {
+    context.DecodeInput();
+    const size_t nFrames = (context.pcm.size() + context.nInputSamples - 1) / context.nInputSamples;
+    context.pcm.resize(nFrames * context.nInputSamples);
+    context.nHeldBack = kHeldBack;
 }

@@ -8,6 +8,9 @@
 //         if (nSize > 0) ...  // pFrame is valid until the next call
 //     }
 //
+// and at the end the same once more after AAC_EncFinish. The sound begins kAacDelay samples of each channel behind the
+// beginning of the first frame.
+//
 // A context is used by one thread at a time.
 #pragma once
 
@@ -30,6 +33,8 @@ enum class AACDecoderKind : uint8_t {
     SpeechB200 = 9,
     Pcm16 = 10,
 };
+
+inline constexpr uint32_t kAacDelay = 1024;
 
 struct AACEncContext;
 
@@ -54,3 +59,6 @@ int32_t AAC_EncAppend(AACEncContext* pContext, const uint8_t* pData, size_t nLen
 // The next AAC frame with its ADTS header, or null when no full frame of samples is waiting. The encoder looks ahead,
 // so that a frame may be empty (size 0) while more follow.
 const uint8_t* AAC_EncEncode(AACEncContext* pContext, uint32_t* pnOutLength);
+
+// Nothing more will be appended: AAC_EncEncode gives out the rest, the last frame filled up with silence.
+void AAC_EncFinish(AACEncContext& context);

@@ -45,13 +45,14 @@ struct Track {
     const mp4track_t& media;
     const bool bVideo;
     uint32_t nTimescale = kMovieTimescale;
-    uint32_t nDelta = 0;  // duration of each sample
-    uint64_t nStart = 0;  // where the track begins in the movie
+    uint32_t nDelta = 0;    // duration of each sample
+    uint32_t nSkipped = 0;  // of the media, before it is heard
 
     explicit Track(const mp4track_t& track, bool bIsVideo) : media(track), bVideo(bIsVideo) {
         if (!bVideo) {
             nTimescale = std::max(track.nSampleRate, 1U);
             nDelta = kAacSamples;
+            if (track.nCodec != MP4_AAC && !track.samples.empty()) nSkipped = kAacDelay;
         } else if (track.nFrameRate > 0 && kMovieTimescale % track.nFrameRate == 0) {
             nDelta = kMovieTimescale / track.nFrameRate;
         } else {
@@ -63,7 +64,7 @@ struct Track {
 
     bool IsPresent() const { return media.nCodec != MP4_NoCodec && (bVideo || media.nSampleRate > 0); }
     uint64_t GetMediaDuration() const { return IsPresent() ? uint64_t{nDelta} * media.samples.size() : 0; }
-    uint64_t GetDuration() const { return GetMediaDuration() * kMovieTimescale / nTimescale; }
+    uint64_t GetDuration() const { return (GetMediaDuration() - nSkipped) * kMovieTimescale / nTimescale; }
 };
 
 // Times take 64 bits, in version 1 of a box, only where 32 don't do.
@@ -120,16 +121,11 @@ void WriteTrackHeader(CByteWriter& out, const Track& track) {
 
 void WriteEdits(CByteWriter& out, const Track& track) {
     const CBox edts(out, "edts");
-    const uint8_t nVersion = VersionFor(std::max(track.nStart, track.GetDuration()));
+    const uint8_t nVersion = VersionFor(track.GetDuration());
     const CBox elst(out, "elst", nVersion, 0);
-    out.U32BE(track.nStart > 0 ? 2 : 1);
-    if (track.nStart > 0) {
-        WriteTime(out, nVersion, track.nStart);
-        WriteTime(out, nVersion, UINT64_MAX);  // shows nothing
-        out.U32BE(kUnity);
-    }
+    out.U32BE(1);
     WriteTime(out, nVersion, track.GetDuration());
-    WriteTime(out, nVersion, 0);
+    WriteTime(out, nVersion, track.nSkipped);
     out.U32BE(kUnity);
 }
 
@@ -306,7 +302,7 @@ void WriteSampleTable(CByteWriter& out, const Track& track) {
 void WriteTrack(CByteWriter& out, const Track& track) {
     const CBox trak(out, "trak");
     WriteTrackHeader(out, track);
-    if (track.bVideo) WriteEdits(out, track);
+    if (track.bVideo || track.nSkipped > 0) WriteEdits(out, track);
     const CBox mdia(out, "mdia");
     WriteMediaHeader(out, track);
     WriteHandler(out, track.bVideo);
@@ -331,16 +327,12 @@ uint32_t AacRateFromIndex(uint32_t nIndex) {
 }
 
 std::vector<uint8_t> MP4_MakeIndex(const mp4muxer_t& muxer) {
-    Track video(muxer.video, true);
+    const Track video(muxer.video, true);
     const Track audio(muxer.audio, false);
-    const uint64_t nVideo = video.GetDuration();
-    const uint64_t nAudio = audio.GetDuration();
-    if (nVideo < nAudio) video.nStart = nAudio - nVideo;  // both tracks end together
-
     CByteWriter out;
     {
         const CBox moov(out, "moov");
-        WriteMovieHeader(out, nVideo != 0 ? nVideo : nAudio);
+        WriteMovieHeader(out, std::max(video.GetDuration(), audio.GetDuration()));
         if (video.IsPresent()) WriteTrack(out, video);
         if (audio.IsPresent()) WriteTrack(out, audio);
     }

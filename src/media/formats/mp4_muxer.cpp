@@ -143,6 +143,16 @@ int32_t WriteAdts(mp4muxer_t& muxer, Bytes data) {
     return nResult;
 }
 
+// What the encoder has ready.
+int32_t WriteEncoded(mp4muxer_t& muxer) {
+    int32_t nResult = 0;
+    uint32_t nSize = 0;
+    while (const uint8_t* pFrame = AAC_EncEncode(muxer.pAACContext.get(), &nSize)) {
+        if (nSize > kAdtsHeader) nResult = WriteAdts(muxer, {pFrame, nSize});
+    }
+    return nResult;
+}
+
 int32_t EncodeSound(mp4muxer_t& muxer, Bytes data) {
     mp4track_t& audio = muxer.audio;
     if (audio.nSampleRate == 0) return 0;
@@ -159,10 +169,7 @@ int32_t EncodeSound(mp4muxer_t& muxer, Bytes data) {
         const Bytes piece = data.first(std::min(data.size(), kSoundPiece));
         data = data.subspan(piece.size());
         AAC_EncAppend(muxer.pAACContext.get(), piece.data(), piece.size());
-        uint32_t nSize = 0;
-        while (const uint8_t* pFrame = AAC_EncEncode(muxer.pAACContext.get(), &nSize)) {
-            if (nSize > kAdtsHeader) nResult = WriteAdts(muxer, {pFrame, nSize});
-        }
+        if (WriteEncoded(muxer) != 0) nResult = -1;
     }
     return nResult;
 }
@@ -256,6 +263,10 @@ int32_t AAC_AnalyzeDataOpenStream(mp4muxer_t& muxer, const uint8_t* pData, size_
 int32_t MP4_StartWriteContent(mp4muxer_t& muxer) {
     DebugLine("MP4_StartWriteContent ...\n");
     if (!muxer.pFile) return -1;
+    if (muxer.pAACContext) {
+        AAC_EncFinish(*muxer.pAACContext);
+        WriteEncoded(muxer);
+    }
     if (Flush(muxer) != 0) DropLostSamples(muxer);
     std::FILE* const pFile = muxer.pFile.get();
     const std::vector<uint8_t> index = MP4_MakeIndex(muxer);
