@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "protocol/qvav/codecs.h"
-#include "runtime/date_time.h"
 
 namespace {
 
@@ -47,10 +46,6 @@ AVCodecID GetSoundCodec(uint32_t nCodec) {
         default:
             return AV_CODEC_ID_NONE;
     }
-}
-
-uint32_t GetPackedTime(const FrameInfo& frame) {
-    return PackDateTime({frame.nYear + 2000, frame.nMonth, frame.nDay, frame.nHour, frame.nMinute, frame.nSecond});
 }
 
 }  // namespace

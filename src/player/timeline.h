@@ -8,6 +8,8 @@
 #include <cstdint>
 #include <optional>
 
+#include "protocol/qvav/frame_clock.h"
+
 using StreamTime = std::chrono::microseconds;
 
 // Where a picture stands in its stream.
@@ -22,18 +24,18 @@ class CTimeline {
     void SetRate(uint32_t nPicturesPerSecond);  // 0 for none
     PictureStamp Next(uint32_t nPackedTime);
     // What follows has nothing to do with the clock so far.
-    void Interrupt() { m_nSecond.reset(); }
+    void Interrupt() { m_clock.Interrupt(); }
 
   private:
     static constexpr uint32_t kDefaultRate = 25;
 
-    void FollowClock(std::optional<int64_t> nSecond, StreamTime time);
+    void FollowClock(std::optional<int64_t> nGap, StreamTime time);
 
     uint32_t m_nRate = kDefaultRate;
     uint32_t m_nCount = 0;
     StreamTime m_last{};
 
-    std::optional<int64_t> m_nSecond;  // of the device's clock
+    CFrameClock m_clock;
     StreamTime m_secondStart{};
     bool m_bSeenStart = false;  // else the stream has joined this second somewhere in its course
     uint32_t m_nInSecond = 0;   // pictures so far

@@ -70,13 +70,12 @@ class Mp4PlayersTest : public testing::TestWithParam<Recording> {
                    std::to_string(kSeconds) + " " + wanted.szSound + " " + strFile);
         EXPECT_EQ(strError, "");
         const Bytes stream = media_test::ReadFile(strFile);
+        if (wanted.nSoundBlock == 0) return media_test::SplitAdts(stream);
         std::vector<Bytes> blocks;
-        for (size_t nAt = 0; nAt + 7 < stream.size(); nAt += blocks.back().size()) {
-            size_t nSize = wanted.nSoundBlock;
-            if (nSize == 0) nSize = (stream[nAt + 3] & 3U) << 11 | stream[nAt + 4] << 3 | stream[nAt + 5] >> 5;
-            nSize = std::min(nSize, stream.size() - nAt);
+        for (size_t nAt = 0; nAt < stream.size(); nAt += wanted.nSoundBlock) {
             const auto begin = stream.begin() + static_cast<ptrdiff_t>(nAt);
-            blocks.emplace_back(begin, begin + static_cast<ptrdiff_t>(nSize));
+            blocks.emplace_back(begin,
+                                begin + static_cast<ptrdiff_t>(std::min(wanted.nSoundBlock, stream.size() - nAt)));
         }
         return blocks;
     }

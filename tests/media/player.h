@@ -1,6 +1,7 @@
 // An independent player, where the machine has one, and what it sees and hears in a file.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
@@ -8,6 +9,8 @@
 #include <stdexcept>
 #include <string>
 #include <vector>
+
+#include "simulator/media_frames.h"
 
 namespace media_test {
 
@@ -27,10 +30,21 @@ inline std::string Output(const std::string& strCommand) {
     return strOutput;
 }
 
+// The frames of an AAC stream, which say how long they are.
+inline std::vector<Bytes> SplitAdts(const Bytes& stream) {
+    std::vector<Bytes> frames;
+    for (size_t nAt = 0; nAt + 7 < stream.size(); nAt += frames.back().size()) {
+        const size_t nSize = (stream[nAt + 3] & 3U) << 11 | stream[nAt + 4] << 3 | stream[nAt + 5] >> 5;
+        const auto begin = stream.begin() + static_cast<ptrdiff_t>(nAt);
+        frames.emplace_back(begin, begin + static_cast<ptrdiff_t>(std::min(nSize, stream.size() - nAt)));
+    }
+    return frames;
+}
+
 // In seconds, by the file's own clock.
 inline std::vector<double> PictureTimes(const std::string& strFile) {
     std::istringstream lines(
-        Output("ffprobe -v error -select_streams v -show_entries packet=pts_time -of csv=p=0 " + strFile));
+        Output("ffprobe -v quiet -select_streams v -show_entries packet=pts_time -of csv=p=0 " + strFile));
     std::vector<double> times;
     for (std::string strLine; std::getline(lines, strLine);)
         times.push_back(std::stod(strLine));
@@ -43,7 +57,7 @@ inline std::vector<double> BeepTimes(const std::string& strFile) {
     constexpr int kLoud = 4000;
     constexpr size_t kPause = kRate / 20;
     const std::string strSamples =
-        Output("ffmpeg -nostdin -v error -i " + strFile + " -map 0:a -f s16le -ac 1 -ar 8000 -");
+        Output("ffmpeg -nostdin -v quiet -i " + strFile + " -map 0:a -f s16le -ac 1 -ar 8000 -");
     std::vector<double> times;
     size_t nLast = 0;
     for (size_t i = 0; 2 * i + 1 < strSamples.size(); ++i) {
@@ -55,7 +69,7 @@ inline std::vector<double> BeepTimes(const std::string& strFile) {
     }
     // The samples of a track that begins late come without the silence before them.
     const double begin = std::atof(
-        Output("ffprobe -v error -select_streams a -show_entries frame=pts_time -read_intervals %+#1 -of csv=p=0 " +
+        Output("ffprobe -v quiet -select_streams a -show_entries frame=pts_time -read_intervals %+#1 -of csv=p=0 " +
                strFile)
             .c_str());
     for (double& time : times)

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <ratio>
 #include <span>
 #include <utility>
 #include <vector>
@@ -31,12 +32,14 @@ bool IsSpeech(AACDecoderKind kind) {
 struct AACEncContext {
     faacEncHandle hEncoder = nullptr;
     AACDecoderKind kind{};
+    uint32_t nSampleRate = 0;
     uint32_t nChannels = 0;
     uint32_t nInputSamples = 0;  // that make one AAC frame
     uint32_t nRepeat = 1;        // how often each is given to the encoder: twice at a rate too low for AAC
     size_t nInputCapacity = 0;
     std::vector<uint8_t> input;  // device audio since the last encode
     std::vector<int16_t> pcm;    // decoded, waiting for a full frame
+    uint64_t nEncoded = 0;       // samples
     std::vector<uint8_t> aac;
     uint32_t nHeldBack = 0;  // frames to come after the last sample, once that is known
 
@@ -50,7 +53,7 @@ struct AACEncContext {
         if (decoderState.pCodec) pDecoder->HI_VOICE_Free(decoderState);
     }
 
-    bool OpenEncoder(uint32_t nSampleRate);
+    bool OpenEncoder();
     bool OpenSpeechDecoder();
     void DecodeInput();
     void DecodeSpeech();
@@ -58,7 +61,7 @@ struct AACEncContext {
     uint32_t Encode(std::span<int16_t> samples);
 };
 
-bool AACEncContext::OpenEncoder(uint32_t nSampleRate) {
+bool AACEncContext::OpenEncoder() {
     unsigned long nSamples = 0;  // the encoder's types
     unsigned long nMaxOutputBytes = 0;
     nRepeat = nSampleRate < kMinRate ? 2 : 1;
@@ -139,6 +142,7 @@ uint32_t AACEncContext::EncodeFrame() {
             frame.insert(frame.end(), pSample, pSample + nChannels);
     }
     pcm.erase(pcm.begin(), pcm.begin() + nInputSamples);
+    nEncoded += nInputSamples;
     return Encode(frame);
 }
 
@@ -161,8 +165,9 @@ int32_t AAC_EncOpen(AACEncContextPtr& pContext, uint32_t nSampleRate, uint32_t n
     if (nSampleRate == 0 || nSampleSize != 16 || nChannels == 0 || nChannels > kMaxChannels) return -1;
     AACEncContextPtr pNew(new AACEncContext);
     pNew->kind = kind;
+    pNew->nSampleRate = nSampleRate;
     pNew->nChannels = nChannels;
-    if (!pNew->OpenEncoder(nSampleRate)) return -1;
+    if (!pNew->OpenEncoder()) return -1;
     if (IsSpeech(kind) && !pNew->OpenSpeechDecoder()) return -1;
     pContext = std::move(pNew);
     return static_cast<int32_t>(pContext->nInputSamples);
@@ -200,6 +205,17 @@ const uint8_t* AAC_EncEncode(AACEncContext* pContext, uint32_t* pnOutLength) {
     --pContext->nHeldBack;
     *pnOutLength = pContext->Encode({});
     return pContext->aac.data();
+}
+
+void AAC_EncAppendSilence(AACEncContext& context, std::chrono::microseconds duration) {
+    const int64_t nSamples = duration.count() * context.nSampleRate / std::micro::den * context.nChannels;
+    context.pcm.resize(context.pcm.size() +
+                       static_cast<size_t>(std::clamp<int64_t>(nSamples, 0, context.nInputSamples)));
+}
+
+std::chrono::microseconds AAC_EncGetDuration(const AACEncContext& context) {
+    const uint64_t nSamples = (context.nEncoded + context.pcm.size()) / context.nChannels;
+    return std::chrono::microseconds(nSamples * std::micro::den / context.nSampleRate);
 }
 
 void AAC_EncFinish(AACEncContext& context) {

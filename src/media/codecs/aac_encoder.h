@@ -14,6 +14,7 @@
 // A context is used by one thread at a time.
 #pragma once
 
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -59,6 +60,11 @@ int32_t AAC_EncAppend(AACEncContext* pContext, const uint8_t* pData, size_t nLen
 // The next AAC frame with its ADTS header, or null when no full frame of samples is waiting. The encoder looks ahead,
 // so that a frame may be empty (size 0) while more follow.
 const uint8_t* AAC_EncEncode(AACEncContext* pContext, uint32_t* pnOutLength);
+
+// Adds silence instead, no more than fills an AAC frame. Before and after it the frames that are ready are taken.
+void AAC_EncAppendSilence(AACEncContext& context, std::chrono::microseconds duration);
+// How long the sound is of which all frames have been taken that were ready.
+std::chrono::microseconds AAC_EncGetDuration(const AACEncContext& context);
 
 // Nothing more will be appended: AAC_EncEncode gives out the rest, the last frame filled up with silence.
 void AAC_EncFinish(AACEncContext& context);

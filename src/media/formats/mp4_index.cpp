@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <ratio>
 #include <span>
 #include <string_view>
 
@@ -15,7 +16,6 @@ constexpr uint32_t kCreationTime = 2082844800;  // 1970, counted from 1904
 constexpr uint32_t kNextTrackId = 5;
 constexpr uint32_t kVideoTrackId = 1;
 constexpr uint32_t kAudioTrackId = 2;
-constexpr uint32_t kAacSamples = 1024;  // of each channel in an AAC frame
 constexpr uint32_t kUnity = 0x00010000;
 
 constexpr std::array<uint32_t, 13> kAacRates{96000, 88200, 64000, 48000, 44100, 32000, 24000,
@@ -40,31 +40,52 @@ class CBox {
     const size_t m_nStart;
 };
 
+// So many samples that last equally long.
+struct Steps {
+    uint32_t nCount;
+    uint32_t nDelta;
+};
+
 // What the boxes of one track need to know.
 struct Track {
     const mp4track_t& media;
     const bool bVideo;
     uint32_t nTimescale = kMovieTimescale;
-    uint32_t nDelta = 0;    // duration of each sample
+    std::vector<Steps> steps;
     uint32_t nSkipped = 0;  // of the media, before it is heard
 
     explicit Track(const mp4track_t& track, bool bIsVideo) : media(track), bVideo(bIsVideo) {
+        const auto nSamples = static_cast<uint32_t>(track.samples.size());
         if (!bVideo) {
             nTimescale = std::max(track.nSampleRate, 1U);
-            nDelta = kAacSamples;
-            if (track.nCodec != MP4_AAC && !track.samples.empty()) nSkipped = kAacDelay;
+            steps = {{nSamples, kAacSamples}};
+            if (track.nCodec != MP4_AAC && nSamples > 0) nSkipped = kAacDelay;
+        } else if (!track.steps.empty()) {
+            nTimescale = std::micro::den;
+            uint32_t nLeft = nSamples;  // fewer than there are steps after a failed write
+            for (const PictureSteps& pictures : track.steps) {
+                steps.push_back({std::min(pictures.nCount, nLeft), static_cast<uint32_t>(pictures.step.count())});
+                nLeft -= steps.back().nCount;
+            }
         } else if (track.nFrameRate > 0 && kMovieTimescale % track.nFrameRate == 0) {
-            nDelta = kMovieTimescale / track.nFrameRate;
+            steps = {{nSamples, kMovieTimescale / track.nFrameRate}};
         } else {
             // A picture doesn't last whole milliseconds.
             nTimescale = std::max(track.nFrameRate, 1U) * 1000;
-            nDelta = 1000;
+            steps = {{nSamples, 1000}};
         }
     }
 
     bool IsPresent() const { return media.nCodec != MP4_NoCodec && (bVideo || media.nSampleRate > 0); }
-    uint64_t GetMediaDuration() const { return IsPresent() ? uint64_t{nDelta} * media.samples.size() : 0; }
-    uint64_t GetDuration() const { return (GetMediaDuration() - nSkipped) * kMovieTimescale / nTimescale; }
+    uint64_t GetMediaDuration() const {
+        uint64_t nDuration = 0;
+        for (const Steps& step : steps)
+            nDuration += uint64_t{step.nCount} * step.nDelta;
+        return IsPresent() ? nDuration : 0;
+    }
+    uint64_t GetDuration() const {
+        return IsPresent() ? (GetMediaDuration() - nSkipped) * kMovieTimescale / nTimescale : 0;
+    }
 };
 
 // Times take 64 bits, in version 1 of a box, only where 32 don't do.
@@ -291,9 +312,11 @@ void WriteSampleTable(CByteWriter& out, const Track& track) {
     }
     {
         const CBox stts(out, "stts", 0, 0);
-        out.U32BE(1);
-        out.U32BE(static_cast<uint32_t>(track.media.samples.size()));
-        out.U32BE(track.nDelta);
+        out.U32BE(static_cast<uint32_t>(track.steps.size()));
+        for (const Steps& step : track.steps) {
+            out.U32BE(step.nCount);
+            out.U32BE(step.nDelta);
+        }
     }
     if (track.bVideo) WriteSyncSamples(out, track.media.samples);
     WriteChunks(out, track.media.samples);

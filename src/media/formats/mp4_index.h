@@ -6,6 +6,8 @@
 
 #include "media/formats/mp4_muxer.h"
 
+inline constexpr uint32_t kAacSamples = 1024;  // of each channel in an AAC frame
+
 // The code for a sample rate in the headers of AAC, or -1 for a rate that AAC doesn't know.
 int32_t AacRateIndex(uint32_t nSampleRate);
 uint32_t AacRateFromIndex(uint32_t nIndex);  // 0 for a reserved index

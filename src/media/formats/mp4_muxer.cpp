@@ -4,6 +4,7 @@
 #include <cinttypes>
 #include <cstring>
 #include <optional>
+#include <ratio>
 #include <span>
 #include <utility>
 
@@ -21,6 +22,11 @@ constexpr size_t kPendingLimit = 256 * 1024;
 constexpr size_t kMaxParameterSet = UINT16_MAX;
 constexpr size_t kSoundPiece = 1024;  // the encoder takes no more than 4096 bytes at a time
 constexpr size_t kAdtsHeader = 7;
+// Devices send sound in blocks, and not always on the instant.
+constexpr std::chrono::milliseconds kSoundTolerance(300);
+// AAC frames without any sound, in one channel and in two.
+constexpr uint8_t kSilentMono[] = {0x00, 0x00, 0x00, 0x07};
+constexpr uint8_t kSilentStereo[] = {0x21, 0x00, 0x00, 0x00, 0x00, 0x1C};
 
 uint64_t GetPosition(const mp4muxer_t& muxer) {
     return muxer.nWritten + muxer.pending.GetSize();
@@ -124,13 +130,43 @@ void UseAdtsFormat(mp4track_t& audio, const AdtsHeader& header) {
     if (header.nChannels > 0) audio.nChannels = header.nChannels == 7 ? 8 : header.nChannels;
 }
 
+// --- Silence where sound is missing
+
+std::chrono::microseconds GetDuration(const mp4track_t& audio, uint64_t nFrames) {
+    return std::chrono::microseconds(nFrames * kAacSamples * std::micro::den / audio.nSampleRate);
+}
+
+// What is missing of the sound up to a time.
+std::chrono::microseconds GetMissingSound(const mp4muxer_t& muxer, std::chrono::microseconds time) {
+    if (!muxer.pAACContext) return time - GetDuration(muxer.audio, muxer.audio.samples.size());
+    return time - AAC_EncGetDuration(*muxer.pAACContext) - GetDuration(muxer.audio, muxer.audio.nSilentFrames);
+}
+
+int32_t WriteSilentFrames(mp4muxer_t& muxer, std::chrono::microseconds duration) {
+    mp4track_t& audio = muxer.audio;
+    if (audio.nChannels > 2) return 0;
+    int32_t nResult = 0;
+    for (int64_t n = duration / GetDuration(audio, 1); n > 0 && nResult == 0; --n) {
+        const uint64_t nOffset = GetPosition(muxer);
+        muxer.pending.Bytes(audio.nChannels == 1 ? Bytes(kSilentMono) : Bytes(kSilentStereo));
+        nResult = AddSample(muxer, audio, nOffset, true);
+        ++audio.nSilentFrames;
+    }
+    return nResult;
+}
+
+// --- Sound
+
 // Sound with ADTS headers, which an MP4 file does without. A device may send several frames in one block.
-int32_t WriteAdts(mp4muxer_t& muxer, Bytes data) {
+int32_t WriteAdts(mp4muxer_t& muxer, Bytes data, std::chrono::microseconds time) {
     int32_t nResult = 0;
     while (data.size() > kAdtsHeader) {
         const auto header = ReadAdtsHeader(data);
         if (header && muxer.audio.samples.empty()) UseAdtsFormat(muxer.audio, *header);
         if (muxer.audio.nSampleRate == 0) return nResult;
+        if (const auto missing = GetMissingSound(muxer, time); !muxer.pAACContext && missing > kSoundTolerance) {
+            WriteSilentFrames(muxer, missing + GetDuration(muxer.audio, 1) / 2);
+        }
         size_t nFrame = data.size();
         if (header && header->nFrameLength < nFrame && ReadAdtsHeader(data.subspan(header->nFrameLength))) {
             nFrame = header->nFrameLength;
@@ -148,12 +184,23 @@ int32_t WriteEncoded(mp4muxer_t& muxer) {
     int32_t nResult = 0;
     uint32_t nSize = 0;
     while (const uint8_t* pFrame = AAC_EncEncode(muxer.pAACContext.get(), &nSize)) {
-        if (nSize > kAdtsHeader) nResult = WriteAdts(muxer, {pFrame, nSize});
+        if (nSize > kAdtsHeader) nResult = WriteAdts(muxer, {pFrame, nSize}, {});
     }
     return nResult;
 }
 
-int32_t EncodeSound(mp4muxer_t& muxer, Bytes data) {
+// The encoder gets as much silence as brings out the sound before it. A longer one isn't worth its time.
+void EncodeSilence(mp4muxer_t& muxer, std::chrono::microseconds time) {
+    constexpr int kEncodedFrames = 8;
+    constexpr std::chrono::milliseconds kUnheard(1);
+    for (int i = 0; GetMissingSound(muxer, time) > kUnheard && !muxer.bFailed; ++i) {
+        if (i == kEncodedFrames) WriteSilentFrames(muxer, GetMissingSound(muxer, time));
+        AAC_EncAppendSilence(*muxer.pAACContext, GetMissingSound(muxer, time));
+        WriteEncoded(muxer);
+    }
+}
+
+int32_t EncodeSound(mp4muxer_t& muxer, Bytes data, std::chrono::microseconds time) {
     mp4track_t& audio = muxer.audio;
     if (audio.nSampleRate == 0) return 0;
     if (!muxer.pAACContext) {
@@ -164,6 +211,7 @@ int32_t EncodeSound(mp4muxer_t& muxer, Bytes data) {
             return 0;
         }
     }
+    if (GetMissingSound(muxer, time) > kSoundTolerance) EncodeSilence(muxer, time);
     int32_t nResult = 0;
     while (!data.empty()) {
         const Bytes piece = data.first(std::min(data.size(), kSoundPiece));
@@ -254,10 +302,11 @@ int32_t MP4_WriteVideoData(mp4muxer_t& muxer, const uint8_t* pData, size_t nLeng
     return AddSample(muxer, muxer.video, nOffset, bSync);
 }
 
-int32_t AAC_AnalyzeDataOpenStream(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength) {
+int32_t AAC_AnalyzeDataOpenStream(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength,
+                                  std::chrono::microseconds time) {
     const Bytes data(pData, nLength);
-    if (muxer.audio.nCodec == MP4_AAC) return WriteAdts(muxer, data);
-    return muxer.audio.nCodec >= MP4_ToAAC && muxer.audio.nCodec <= MP4_ToAACLast ? EncodeSound(muxer, data) : 0;
+    if (muxer.audio.nCodec == MP4_AAC) return WriteAdts(muxer, data, time);
+    return muxer.audio.nCodec >= MP4_ToAAC && muxer.audio.nCodec <= MP4_ToAACLast ? EncodeSound(muxer, data, time) : 0;
 }
 
 int32_t MP4_StartWriteContent(mp4muxer_t& muxer) {

@@ -13,6 +13,7 @@
 // sound; it is written at the end. What has been opened and not finished is no playable file.
 #pragma once
 
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
@@ -20,6 +21,7 @@
 #include <vector>
 
 #include "media/codecs/aac_encoder.h"
+#include "media/formats/picture_times.h"
 #include "runtime/byte_writer.h"
 
 enum : uint8_t {
@@ -46,13 +48,15 @@ struct mp4track_t {
     uint32_t nWidth = 0;
     uint32_t nHeight = 0;
     uint32_t nFrameRate = 0;
+    std::vector<PictureSteps> steps;     // set before the end, or left to the frame rate
     std::vector<uint8_t> VPS, SPS, PPS;  // the first of each
 
     // Sound. Without a sample rate there is no track.
     uint32_t nSampleRate = 0;
     uint32_t nSampleSize = 0;
     uint32_t nChannels = 0;
-    uint32_t nObjectType = 2;  // of AAC: 2 is LC
+    uint32_t nObjectType = 2;    // of AAC: 2 is LC
+    uint32_t nSilentFrames = 0;  // that didn't come from the device or the encoder
 };
 
 struct mp4muxer_t {
@@ -82,8 +86,10 @@ void MP4_SetAudioTrack(mp4muxer_t& muxer, uint8_t nCodec, uint32_t nSampleRate, 
 
 // One picture as a byte stream with start codes. Data before the track is set is ignored.
 int32_t MP4_WriteVideoData(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength);
-// One block of sound as the device sent it.
-int32_t AAC_AnalyzeDataOpenStream(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength);
+// One block of sound as the device sent it. Its time counts from the first picture: when the sound before it ends much
+// earlier, silence goes between them.
+int32_t AAC_AnalyzeDataOpenStream(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength,
+                                  std::chrono::microseconds time = {});
 
 // Finishes the file and closes it. After a failed write the file still gets its index where that is possible, and the
 // result is -1.

@@ -78,8 +78,8 @@ int32_t CMp4Recorder::WriteVideo(const FrameInfo& frame) {
     if (bKey) m_bStarted = true;
     if (!m_bStarted) return 0;
     // Some devices number pictures and sound in one row, others apart.
-    const bool bFollows = frame.nSequence == m_nLastVideo + 1 || m_bUnbroken;
-    if (!bKey && m_nLastVideo != 0 && !bFollows) {
+    const bool bFollows = m_nLastVideo == 0 || frame.nSequence == m_nLastVideo + 1 || m_bUnbroken;
+    if (!bKey && !bFollows) {
         m_bStarted = false;
         return 0;
     }
@@ -93,11 +93,15 @@ int32_t CMp4Recorder::WriteVideo(const FrameInfo& frame) {
     if (bKey && m_pMuxer->video.nCodec == MP4_NoCodec) {
         MP4_SetVideoTrack(*m_pMuxer, VideoTrackCodec(frame.nCodec), frame.nWidth, frame.nHeight, frame.nFrameRate);
     }
-    return MP4_WriteVideoData(*m_pMuxer, frame.pPayload, frame.nPayloadLength);
+    if (!m_times) m_times.emplace(m_pMuxer->video.nFrameRate);
+    const size_t nPictures = m_pMuxer->video.samples.size();
+    const int32_t nResult = MP4_WriteVideoData(*m_pMuxer, frame.pPayload, frame.nPayloadLength);
+    if (m_pMuxer->video.samples.size() > nPictures && m_times->Add(GetPackedTime(frame), bFollows)) WriteWaitingSound();
+    return nResult;
 }
 
 int32_t CMp4Recorder::WriteAudio(const FrameInfo& frame) {
-    if (!m_bStarted || !m_pMuxer) return 0;
+    if (!m_bStarted || !m_pMuxer || frame.nPayloadLength == 0) return 0;
     // A new file can't begin before the next key picture; until then the pictures go on without the new sound.
     if (IsParamChanged(frame.nCodec, AudioCodec) || IsParamChanged(frame.nSampleRateCode, AudioRate))
         m_bNewSound = true;
@@ -106,7 +110,23 @@ int32_t CMp4Recorder::WriteAudio(const FrameInfo& frame) {
         MP4_SetAudioTrack(*m_pMuxer, AudioTrackCodec(frame.nCodec), QvavCodec::GetSampleRate(frame.nSampleRateCode), 16,
                           std::max(frame.nChannels, 1U));
     }
-    return AAC_AnalyzeDataOpenStream(*m_pMuxer, frame.pPayload, frame.nPayloadLength);
+    constexpr size_t kMostWaiting = 256 * 1024;
+    if (m_sound.size() + frame.nPayloadLength > kMostWaiting) WriteWaitingSound();
+    m_soundBlocks.push_back({frame.nPayloadLength, std::max(m_times->GetCount(), 1U) - 1});
+    m_sound.insert(m_sound.end(), frame.pPayload, frame.pPayload + frame.nPayloadLength);
+    return 0;
+}
+
+void CMp4Recorder::WriteWaitingSound() {
+    const uint8_t* pData = m_sound.data();
+    for (const SoundBlock& block : m_soundBlocks) {
+        if (AAC_AnalyzeDataOpenStream(*m_pMuxer, pData, block.nLength, m_times->GetTime(block.nPicture)) != 0) {
+            m_bFailed = true;
+        }
+        pData += block.nLength;
+    }
+    m_soundBlocks.clear();
+    m_sound.clear();
 }
 
 bool CMp4Recorder::IsParamChanged(uint32_t nValue, Param param) {
@@ -131,7 +151,12 @@ void CMp4Recorder::StartNextFile() {
 }
 
 void CMp4Recorder::FinishFile() {
-    if (m_pMuxer && MP4_StartWriteContent(*m_pMuxer) != 0) m_bFailed = true;
+    if (m_pMuxer) {
+        WriteWaitingSound();
+        if (m_times) m_pMuxer->video.steps = m_times->GetSteps();
+        if (MP4_StartWriteContent(*m_pMuxer) != 0) m_bFailed = true;
+    }
+    m_times.reset();
     MP4_FreeMuxer(m_pMuxer);
     m_params = {};
     m_bNewSound = false;

@@ -4,13 +4,18 @@
 // changes its picture or its sound in the middle, the file is finished and the recording goes on in a new one beside
 // it: after "gate.mp4" come "gate_1.mp4", "gate_2.mp4" and so on, past files that exist already.
 //
+// Sound takes the time of the pictures between which it comes. It waits in memory until that is known, for a second or
+// two.
+//
 // Its owner lets one thread at a time call it.
 #pragma once
 
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "media/formats/mp4_muxer.h"
 #include "protocol/qvav/frame_splitter.h"
@@ -36,6 +41,7 @@ class CMp4Recorder {
     int32_t WriteAudio(const FrameInfo& frame);
     bool IsParamChanged(uint32_t nValue, Param param);
     bool IsPictureChanged(const FrameInfo& frame);
+    void WriteWaitingSound();
     void StartNextFile();
     void FinishFile();
 
@@ -48,6 +54,16 @@ class CMp4Recorder {
     bool m_bNewSound = false;   // the sound has changed and waits for the next file
     bool m_bFailed = false;
     std::array<uint32_t, ParamCount> m_params{};
+
+    // Of the current file:
+    std::optional<CPictureTimes> m_times;
+    struct SoundBlock {
+        size_t nLength;
+        uint32_t nPicture;  // the one before it
+    };
+    std::vector<SoundBlock> m_soundBlocks;
+    std::vector<uint8_t> m_sound;  // what they hold
+
     std::string m_strPath;       // of the first file
     uint32_t m_nLastNumber = 0;  // in the name of the latest one
 };
