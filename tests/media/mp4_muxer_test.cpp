@@ -74,6 +74,8 @@ TEST_F(Mp4MuxerTest, WritesEveryBox) {
          "16d703431"},
         {"free", ""},
         {"mdat",
+         "000000056742c01e95"
+         "0000000368ce3c"
          "00000003650102"
          "aabb"
          "000000024103"},
@@ -171,13 +173,13 @@ TEST_F(Mp4MuxerTest, WritesEveryBox) {
          "00000000"
          "00000000"
          "00000002"
-         "00000007"
+         "00000017"
          "00000006"},
         {"moov/trak/mdia/minf/stbl/stco",
          "00000000"
          "00000002"
          "00000030"
-         "00000039"},
+         "00000049"},
         {"moov/trak2", ""},
         {"moov/trak2/tkhd", "00000003" + strTimes +
                                 "00000002"
@@ -257,7 +259,7 @@ TEST_F(Mp4MuxerTest, WritesEveryBox) {
         {"moov/trak2/mdia/minf/stbl/stco",
          "00000000"
          "00000001"
-         "00000037"},
+         "00000047"},
     };
     std::vector<std::string> order;
     for (const auto& [strBox, strHex] : boxes) {
@@ -269,13 +271,13 @@ TEST_F(Mp4MuxerTest, WritesEveryBox) {
 
 TEST_F(Mp4MuxerTest, MakesOneSampleOfThePartsOfAPicture) {
     MP4_SetVideoTrack(*m_pMuxer, MP4_H264, 640, 480, 25);
-    Video({{0x09, 0x10}, kSps, kPps, {0x68, 9}, {0x65, 1}, {0x65, 2, 0, 0, 3}, {0x65, 3}});
-    Video({kSps, kPps, {0x06, 1}});  // no picture in it
+    Video({{0x09, 0x10}, {0x65, 1}, {0x65, 2, 0, 0, 3}, {0x65, 3}});
+    Video({{0x68, 9}, {0x06, 1}});  // no picture in it, but what the next one needs
     Video({{0x41, 4}, {0x41, 5}});
     const Mp4File file = Finish();
     EXPECT_THAT(file.Samples("moov/trak"),
                 ElementsAre(Bytes{0, 0, 0, 2, 0x65, 1, 0, 0, 0, 5, 0x65, 2, 0, 0, 3, 0, 0, 0, 2, 0x65, 3},
-                            Bytes{0, 0, 0, 2, 0x41, 4, 0, 0, 0, 2, 0x41, 5}));
+                            Bytes{0, 0, 0, 2, 0x68, 9, 0, 0, 0, 2, 0x41, 4, 0, 0, 0, 2, 0x41, 5}));
     EXPECT_EQ(Hex(file["moov/trak/mdia/minf/stbl/stss"]), "000000000000000100000001");
     EXPECT_FALSE(file.Has("moov/trak2"));
 }
@@ -456,7 +458,7 @@ TEST_F(Mp4MuxerTest, ReportsAFailedWriteAndKeepsWhatWasWritten) {
     const rlimit small{1'000'000, old.rlim_max};
     setrlimit(RLIMIT_FSIZE, &small);
     int nWritten = 0;
-    while (nWritten < 100 && Video({kSps, kPps, slice}) == 0)
+    while (nWritten < 100 && Video({slice}) == 0)
         ++nWritten;
     const int32_t nNext = Video({slice});
     setrlimit(RLIMIT_FSIZE, &old);

@@ -51,15 +51,7 @@ class Mp4PlayersTest : public testing::TestWithParam<Recording> {
             std::to_string(wanted.picture.nHeight) + ":rate=" + std::to_string(wanted.picture.nFrameRate) + " -t " +
             std::to_string(kSeconds) + " -pix_fmt yuv420p -bf 0 -g 50 " + wanted.szVideo + " " + strFile);
         EXPECT_EQ(strError, "");
-        const Bytes stream = media_test::ReadFile(strFile);
-        std::vector<Bytes> pictures;
-        auto begin = stream.begin();
-        while (begin != stream.end()) {
-            const auto next = std::search(begin + 1, stream.end(), wanted.delimiter.begin(), wanted.delimiter.end());
-            pictures.emplace_back(begin, next);
-            begin = next;
-        }
-        return pictures;
+        return media_test::SplitPictures(media_test::ReadFile(strFile), wanted.delimiter);
     }
 
     std::vector<Bytes> MakeSound() {
@@ -158,6 +150,94 @@ const Recording kRecordings[] = {
 };
 
 INSTANTIATE_TEST_SUITE_P(Recordings, Mp4PlayersTest, testing::ValuesIn(kRecordings),
+                         [](const auto& test) { return std::string(test.param.szName); });
+
+// A device whose picture settings are changed, and one that codes its pictures in two ways by turns.
+struct Coding {
+    const char* szName;
+    const char* szFirst;  // the encoder and its settings
+    const char* szSecond;
+    Picture picture;
+    std::vector<uint8_t> delimiter;
+    bool bByTurns;
+};
+
+void PrintTo(const Coding& coding, std::ostream* pOut) {
+    *pOut << coding.szName;
+}
+
+class Mp4ParameterSetsTest : public testing::TestWithParam<Coding> {};
+
+constexpr size_t kGroup = 10;  // pictures from one key picture to the next
+
+std::vector<Bytes> EncodePictures(const Coding& coding, const char* szEncoder, const std::string& strFile) {
+    EXPECT_EQ(Output("ffmpeg -nostdin -v error -y -f lavfi -i testsrc2=size=160x120:rate=25 -t 2 -pix_fmt yuv420p "
+                     "-bf 0 -g " +
+                     std::to_string(kGroup) + " " + szEncoder + " " + strFile),
+              "");
+    return media_test::SplitPictures(media_test::ReadFile(strFile), coding.delimiter);
+}
+
+TEST_P(Mp4ParameterSetsTest, DecodesEveryPicture) {
+    if (!media_test::HasPlayer()) GTEST_SKIP() << "no player on this machine";
+    const Coding& coding = GetParam();
+    const media_test::TestFolder folder;
+    const std::string strStream = folder / "stream";
+    const std::string strPath = folder / "record.mp4";
+    const std::vector<Bytes> codings[] = {EncodePictures(coding, coding.szFirst, folder / "first"),
+                                          EncodePictures(coding, coding.szSecond, folder / "second")};
+    ASSERT_EQ(codings[0].size(), 50U);
+    ASSERT_EQ(codings[1].size(), 50U);
+
+    CMp4Recorder recorder;
+    ASSERT_EQ(recorder.Open(strPath.c_str()), 1);
+    std::ofstream stream(strStream, std::ios::binary);
+    for (uint32_t n = 0; n < 100; ++n) {
+        const size_t nGroup = n / kGroup;
+        const size_t nCoding = coding.bByTurns ? nGroup % 2 : nGroup / 5;
+        const size_t nPicture = (coding.bByTurns ? nGroup / 2 : nGroup % 5) * kGroup + n % kGroup;
+        const Bytes& picture = codings[nCoding].at(nPicture);
+        stream.write(reinterpret_cast<const char*>(picture.data()), static_cast<std::streamsize>(picture.size()));
+        const Bytes frame = n % kGroup == 0 ? media_test::KeyPicture(n + 1, picture, coding.picture)
+                                            : media_test::OtherPicture(n + 1, picture);
+        ASSERT_EQ(recorder.WriteFrame(frame.data(), frame.size()), 0);
+    }
+    stream.close();
+    ASSERT_EQ(recorder.Close(), 1);
+
+    const auto checksums = [](const std::string& strFile) {
+        return Output("ffmpeg -nostdin -v quiet -i " + strFile +
+                      " -fps_mode passthrough -f framehash - | grep -v '#' | "
+                      "cut -d, -f6");
+    };
+    const std::string strExpected = checksums(strStream);
+    EXPECT_EQ(std::ranges::count(strExpected, '\n'), 100);
+    EXPECT_EQ(checksums(strPath), strExpected);
+    EXPECT_FALSE(std::filesystem::exists(folder / "record_1.mp4"));
+}
+
+const Coding kCodings[] = {
+    {"H264Changed",
+     "-c:v libx264 -profile:v baseline -qp 40 -x264-params aud=1 -f h264",
+     "-c:v libx264 -profile:v high -qp 20 -x264-params aud=1 -f h264",
+     {2, 25, 160, 120},
+     {0, 0, 0, 1, 9},
+     false},
+    {"H264ByTurns",
+     "-c:v libx264 -profile:v main -x264-params aud=1 -f h264",
+     "-c:v libx264 -profile:v high -qp 20 -x264-params aud=1:sps-id=3 -f h264",
+     {2, 25, 160, 120},
+     {0, 0, 0, 1, 9},
+     true},
+    {"H265Changed",
+     "-c:v libx265 -x265-params aud=1:log-level=none:qp=40:no-sao=1:ctu=16 -f hevc",
+     "-c:v libx265 -x265-params aud=1:log-level=none:qp=20:ctu=64 -f hevc",
+     {12, 25, 160, 120},
+     {0, 0, 0, 1, 0x46},
+     false},
+};
+
+INSTANTIATE_TEST_SUITE_P(Codings, Mp4ParameterSetsTest, testing::ValuesIn(kCodings),
                          [](const auto& test) { return std::string(test.param.szName); });
 
 }  // namespace

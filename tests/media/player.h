@@ -30,6 +30,17 @@ inline std::string Output(const std::string& strCommand) {
     return strOutput;
 }
 
+// The pictures of a stream, each of which begins with a delimiter.
+inline std::vector<Bytes> SplitPictures(const Bytes& stream, const Bytes& delimiter) {
+    std::vector<Bytes> pictures;
+    for (auto begin = stream.begin(); begin != stream.end();) {
+        const auto next = std::search(begin + 1, stream.end(), delimiter.begin(), delimiter.end());
+        pictures.emplace_back(begin, next);
+        begin = next;
+    }
+    return pictures;
+}
+
 // The frames of an AAC stream, which say how long they are.
 inline std::vector<Bytes> SplitAdts(const Bytes& stream) {
     std::vector<Bytes> frames;

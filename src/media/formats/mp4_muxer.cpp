@@ -71,31 +71,44 @@ StartCode MP4_FindStartCode(Bytes data, size_t nFrom) {
     return {data.size(), data.size()};
 }
 
-void KeepParameterSet(std::vector<uint8_t>& set, Bytes nalu) {
-    if (set.empty() && nalu.size() <= kMaxParameterSet) set.assign(nalu.begin(), nalu.end());
+void AppendNalu(CByteWriter& out, Bytes nalu) {
+    out.U32BE(static_cast<uint32_t>(nalu.size()));
+    out.Bytes(nalu);
+}
+
+// The index names the first set of each kind. All stay with their pictures too, since the device may change them or use
+// several by turns.
+void KeepParameterSet(mp4track_t& video, std::vector<uint8_t>& first, Bytes nalu) {
+    if (nalu.size() > kMaxParameterSet) return;
+    if (first.empty()) first.assign(nalu.begin(), nalu.end());
+    if (video.waitingSets.GetSize() > kPendingLimit) video.waitingSets.Clear();
+    AppendNalu(video.waitingSets, nalu);
 }
 
 void AppendSlice(mp4muxer_t& muxer, Bytes nalu) {
-    muxer.pending.U32BE(static_cast<uint32_t>(nalu.size()));
-    muxer.pending.Bytes(nalu);
+    muxer.pending.Bytes(muxer.video.waitingSets.GetData());
+    muxer.video.waitingSets.Clear();
+    AppendNalu(muxer.pending, nalu);
 }
 
 // Keep the parameter sets and append the slices. True for a slice of a picture where players may start.
 bool MP4_WriteH264Nalu(mp4muxer_t& muxer, Bytes nalu) {
+    mp4track_t& video = muxer.video;
     const int nType = nalu[0] & 31;
     if (nType == 1 || nType == 5) AppendSlice(muxer, nalu);
-    if (nType == 7) KeepParameterSet(muxer.video.SPS, nalu);
-    if (nType == 8) KeepParameterSet(muxer.video.PPS, nalu);
+    if (nType == 7) KeepParameterSet(video, video.SPS, nalu);
+    if (nType == 8) KeepParameterSet(video, video.PPS, nalu);
     return nType == 5;
 }
 
 bool MP4_WriteH265Nalu(mp4muxer_t& muxer, Bytes nalu) {
+    mp4track_t& video = muxer.video;
     const int nType = (nalu[0] >> 1) & 63;
     const bool bSync = nType >= 16 && nType <= 21;
     if (nType <= 9 || bSync) AppendSlice(muxer, nalu);
-    if (nType == 32) KeepParameterSet(muxer.video.VPS, nalu);
-    if (nType == 33) KeepParameterSet(muxer.video.SPS, nalu);
-    if (nType == 34) KeepParameterSet(muxer.video.PPS, nalu);
+    if (nType == 32) KeepParameterSet(video, video.VPS, nalu);
+    if (nType == 33) KeepParameterSet(video, video.SPS, nalu);
+    if (nType == 34) KeepParameterSet(video, video.PPS, nalu);
     return bSync;
 }
 

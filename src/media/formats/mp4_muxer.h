@@ -50,6 +50,7 @@ struct mp4track_t {
     uint32_t nFrameRate = 0;
     std::vector<PictureSteps> steps;     // set before the end, or left to the frame rate
     std::vector<uint8_t> VPS, SPS, PPS;  // the first of each
+    CByteWriter waitingSets;             // for the next slice
 
     // Sound. Without a sample rate there is no track.
     uint32_t nSampleRate = 0;
