@@ -191,6 +191,15 @@ TEST_P(Download, TellsOfAnMp4FileThatCannotGrow) {
     EXPECT_EQ(m_receiver.Get().positions.back(), QVNET_DOWNLOAD_FAILED);
 }
 
+TEST_P(Download, TellsOfAnMp4FileWithoutItsPictures) {
+    QVNET_SetDownloadFileMode(m_lLoginID, QVNET_DOWNLOAD_MP4);
+    const media_test::Bytes withoutKey = media_test::OtherPicture(1, media_test::Bytes(2000, 0x55));
+    m_recordings.Add({.strBytes = {withoutKey.begin(), withoutKey.end()}});
+    ASSERT_GT(ByTime(m_strPath), 0);
+    ASSERT_TRUE(m_receiver.AwaitEnd());
+    EXPECT_EQ(m_receiver.Get().positions.back(), QVNET_DOWNLOAD_FAILED);
+}
+
 TEST_P(Download, RefusesWhatCannotBeDone) {
     const DateTime start = RecordingTime(0), end = RecordingTime(kDay);
     const auto errorOf = [&](int32_t nChannel, const std::string& strPath) {

@@ -108,6 +108,21 @@ TEST_F(LiveView, TellsWhatCouldNotBeSaved) {
     EXPECT_EQ(QVNET_StopSaveRealData(viewer.GetHandle()), 1);
 }
 
+TEST_F(LiveView, TellsOfAnMp4FileWithoutItsPictures) {
+    CViewer viewer(m_lLoginID, 0);
+    const std::pair<Bytes, int32_t> cases[] = {
+        {OtherPicture(1, Bytes(100, 0x55)), 1},  // a key picture may still have come
+        {KeyPicture(2, Bytes(100, 0x55), {.nCodec = 3}), 0},
+    };
+    for (const auto& [stream, nResult] : cases) {
+        ASSERT_EQ(QVNET_SaveRealData(viewer.GetHandle(), (m_folder / "gate.mp4").c_str()), 1);
+        m_live.cameras.Send({0, 0}, stream);
+        EXPECT_TRUE(viewer.Gets(stream));
+        EXPECT_EQ(QVNET_StopSaveRealData(viewer.GetHandle()), nResult);
+    }
+    EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_FILE);
+}
+
 TEST_F(LiveView, ACallbackMayAskStopAndLogOut) {
     for (const bool bLogout : {false, true}) {
         const int32_t lLoginID = m_live.LogIn(QVNET_LOGIN_ADDRESS_OLD);  // data and answers share a link

@@ -84,8 +84,8 @@ TEST_F(Mp4RecorderTest, GoesOnInANewFileWhenTheStreamChanges) {
     std::ofstream(m_folder / "gate_2.mp4") << "somebody else's";
     Key(1);
     Other(2);
-    Key(3, {.nCodec = 12, .nFrameRate = 30, .nWidth = 1920, .nHeight = 1080});
-    Key(4, {.nCodec = 12, .nFrameRate = 30, .nWidth = 1920, .nHeight = 1080});
+    Key(3, {.nCodec = 4, .nFrameRate = 30, .nWidth = 1920, .nHeight = 1080});
+    Key(4, {.nCodec = 4, .nFrameRate = 30, .nWidth = 1920, .nHeight = 1080});
     Key(5);
     Sound(6);
     Sound(7, 14);  // other sound: waits for the next file, and the pictures go on
@@ -118,6 +118,28 @@ TEST_F(Mp4RecorderTest, LeavesOutSoundThatItCannotRecord) {
     Sound(2, 99);  // of an unknown kind
     EXPECT_EQ(m_recorder.Close(), 1);
     EXPECT_FALSE(File().Has("moov/trak2"));
+}
+
+// An MP4 file takes H.264 and H.265 only, and begins with a key picture.
+TEST_F(Mp4RecorderTest, TellsOfAFileWithoutItsPictures) {
+    struct Case {
+        std::vector<Bytes> frames;
+        int32_t nCut;  // the result when the saving is stopped somewhere
+        int32_t nWhole;
+    };
+    const Bytes key = KeyPicture(1, Slice(true, 1));
+    const Bytes other = OtherPicture(2, Slice(false, 2));
+    const Bytes mpeg4 = KeyPicture(3, Slice(true, 3), {.nCodec = 1});
+    const Bytes empty = KeyPicture(3, Bytes(20, 0x55));
+    for (const Case& test : {Case{{key, other}, 1, 1}, Case{{}, 1, 1}, Case{{other}, 1, 0}, Case{{mpeg4}, 0, 0},
+                             Case{{empty}, 0, 0}, Case{{key, other, mpeg4}, 0, 0}}) {
+        for (const bool bWhole : {false, true}) {
+            ASSERT_EQ(m_recorder.Open(m_strPath.c_str()), 1);
+            for (const Bytes& frame : test.frames)
+                Write(frame);
+            EXPECT_EQ(m_recorder.Close(bWhole), bWhole ? test.nWhole : test.nCut) << test.frames.size();
+        }
+    }
 }
 
 // Meant for the address sanitizer: pictures and sound that make no sense, within frames that do.

@@ -75,6 +75,7 @@ int32_t CMp4Recorder::WriteFrame(const uint8_t* pData, size_t nLength) {
 
 int32_t CMp4Recorder::WriteVideo(const FrameInfo& frame) {
     const bool bKey = frame.nVideoKind == 1;
+    m_bSeenPicture = true;
     if (bKey) m_bStarted = true;
     if (!m_bStarted) return 0;
     // Some devices number pictures and sound in one row, others apart.
@@ -90,13 +91,17 @@ int32_t CMp4Recorder::WriteVideo(const FrameInfo& frame) {
         IsPictureChanged(frame);  // keeps the new file's values
     }
     if (!m_pMuxer) return -1;
+    m_bSeenKey |= bKey;
     if (bKey && m_pMuxer->video.nCodec == MP4_NoCodec) {
         MP4_SetVideoTrack(*m_pMuxer, VideoTrackCodec(frame.nCodec), frame.nWidth, frame.nHeight, frame.nFrameRate);
     }
     if (!m_times) m_times.emplace(m_pMuxer->video.nFrameRate);
     const size_t nPictures = m_pMuxer->video.samples.size();
     const int32_t nResult = MP4_WriteVideoData(*m_pMuxer, frame.pPayload, frame.nPayloadLength);
-    if (m_pMuxer->video.samples.size() > nPictures && m_times->Add(GetPackedTime(frame), bFollows)) WriteWaitingSound();
+    if (m_pMuxer->video.samples.size() > nPictures) {
+        m_bHasPicture = true;
+        if (m_times->Add(GetPackedTime(frame), bFollows)) WriteWaitingSound();
+    }
     return nResult;
 }
 
@@ -155,15 +160,19 @@ void CMp4Recorder::FinishFile() {
         WriteWaitingSound();
         if (m_times) m_pMuxer->video.steps = m_times->GetSteps();
         if (MP4_StartWriteContent(*m_pMuxer) != 0) m_bFailed = true;
+        if (m_bSeenKey && m_pMuxer->video.samples.empty()) m_bFailed = true;
     }
+    m_bSeenKey = false;
     m_times.reset();
     MP4_FreeMuxer(m_pMuxer);
     m_params = {};
     m_bNewSound = false;
 }
 
-int32_t CMp4Recorder::Close() {
+int32_t CMp4Recorder::Close(bool bWholeStream) {
     FinishFile();
+    if (bWholeStream && m_bSeenPicture && !m_bHasPicture) m_bFailed = true;
+    m_bSeenPicture = m_bHasPicture = false;
     FrameSplitter_Destroy(m_pSplitter);
     m_strPath.clear();
     m_nLastNumber = 0;

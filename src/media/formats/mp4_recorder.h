@@ -30,8 +30,9 @@ class CMp4Recorder {
     int32_t Open(const char* szPath);  // 1, or 0 when the file can't be made
     // The next bytes of the stream, in pieces of any size. Returns 0, or -1 when the recording can't be written.
     int32_t WriteFrame(const uint8_t* pData, size_t nLength);
-    // Finishes the file. Returns 1, or 0 when something of the recording couldn't be written.
-    int32_t Close();
+    // Finishes the file. Returns 1, or 0 when something of the recording couldn't be written. A file without pictures is
+    // such a failure once a key picture has come, and at the end of a whole stream once any has.
+    int32_t Close(bool bWholeStream = false);
 
   private:
     // What a file can't change in the middle.
@@ -53,9 +54,13 @@ class CMp4Recorder {
     bool m_bStarted = false;    // by a key picture
     bool m_bNewSound = false;   // the sound has changed and waits for the next file
     bool m_bFailed = false;
+    // What has come and what has been written since the opening.
+    bool m_bSeenPicture = false;
+    bool m_bHasPicture = false;
     std::array<uint32_t, ParamCount> m_params{};
 
     // Of the current file:
+    bool m_bSeenKey = false;
     std::optional<CPictureTimes> m_times;
     struct SoundBlock {
         size_t nLength;

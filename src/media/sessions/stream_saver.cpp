@@ -32,10 +32,10 @@ bool CStreamSaver::Write(std::span<const uint8_t> piece) {
     return bWritten;
 }
 
-bool CStreamSaver::Close() {
+bool CStreamSaver::Close(bool bWholeStream) {
     std::lock_guard lock(m_mutex);
     m_bSaving = false;
-    if (m_pRecorder && m_pRecorder->Close() == 0) m_bFailed = true;
+    if (m_pRecorder && m_pRecorder->Close(bWholeStream) == 0) m_bFailed = true;
     m_pRecorder.reset();
     if (m_rawFile.IsOpen() && !m_rawFile.Close()) m_bFailed = true;
     return !std::exchange(m_bFailed, false);
