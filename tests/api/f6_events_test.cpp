@@ -162,6 +162,16 @@ TEST_F(F6EventsTest, VideoComesFrameByFrame) {
     EXPECT_EQ(m_told.Take(2), (Lines{"1 a 2023 9 " + strSound, "1 a 0 0 " + strSound}));
 }
 
+TEST_F(F6EventsTest, ALongPieceOfVideoLosesNoFrame) {
+    QVNET_F6_SetAlarmVideoCallback(
+        m_lLoginID,
+        [](int32_t, const F6_ALARM_VIDEO* pVideo, void* pUser) { CTold::Add(pUser, Line(pVideo->dwLength)); }, &m_told);
+    Listen();
+    const std::string strKey = AsString(media_test::KeyPicture(1, media_test::Bytes(900'000, 1)));
+    Send(F6EventVideo(R"("realtime":true)", strKey + strKey + strKey));
+    EXPECT_EQ(m_told.Take(3), Lines(3, Line(strKey.size())));
+}
+
 TEST_F(F6EventsTest, NoFrameFollowsALogoutFromInsideTheCallback) {
     QVNET_F6_SetAlarmVideoCallback(
         0,

@@ -100,6 +100,19 @@ TEST_F(Mp4RecorderTest, GoesOnInANewFileWhenTheStreamChanges) {
     EXPECT_THAT(Numbers(File("gate_4.mp4"), "moov/trak"), ElementsAre(9));
 }
 
+TEST_F(Mp4RecorderTest, TakesPiecesOfAnySize) {
+    Bytes stream;
+    for (uint8_t n = 1; n <= 50; ++n) {
+        Bytes slice(100'000, 0x55);
+        std::ranges::copy(Slice(n == 1, n), slice.begin());
+        slice.back() = n;
+        media_test::Append(stream, n == 1 ? KeyPicture(n, slice) : OtherPicture(n, slice));
+    }
+    Write(stream);
+    EXPECT_EQ(m_recorder.Close(), 1);
+    EXPECT_EQ(Numbers(File(), "moov/trak").size(), 50U);
+}
+
 TEST_F(Mp4RecorderTest, TakesTheRateOfAacFromItsHeader) {
     Key(1);
     Sound(2, 26, 99);

@@ -100,6 +100,25 @@ TEST_F(FrameSplitterTest, FindsTheSameFramesWhateverThePieces) {
     }
 }
 
+TEST_F(FrameSplitterTest, CutsPiecesThatAreLongerThanItself) {
+    Bytes stream;
+    for (const size_t nLength : {900'000, 1'900'000, 2'097'000, 100, 1'500'000}) {
+        const auto nSequence = static_cast<uint32_t>(nLength);
+        Append(stream, KeyPicture(nSequence, Bytes(nLength, 1)));
+    }
+    std::vector<uint32_t> sequences;
+    for (const size_t nPiece : {stream.size(), size_t{2'500'000}}) {
+        sequences.clear();
+        for (std::span<const uint8_t> left = stream; !left.empty();
+             left = left.subspan(std::min(nPiece, left.size()))) {
+            FrameSplitter_Split(m_pSplitter.get(), left.first(std::min(nPiece, left.size())),
+                                [&](const FrameInfo& frame) { sequences.push_back(frame.nSequence); });
+        }
+        EXPECT_THAT(sequences, ElementsAre(900'000, 1'900'000, 2'097'000, 100, 1'500'000)) << nPiece;
+    }
+    FrameSplitter_Split(nullptr, stream, [](const FrameInfo&) { ADD_FAILURE(); });
+}
+
 TEST_F(FrameSplitterTest, GoesOnAfterDamage) {
     const Bytes good = KeyPicture(2, Bytes(500, 1));
     const auto Damaged = [](size_t nAt, uint32_t nValue) {

@@ -52,15 +52,13 @@ void CF6AlarmVideoListener::TellFrames(F6_ALARM_VIDEO video, std::span<const uin
     if (bytes.empty()) return CallApplication(m_endpoint, kF6VideoCallback, &video);
 
     Stream& stream = UseStream(video.nChannel);
-    FrameSplitter_InputData(stream.pSplitter.get(), bytes.data(), bytes.size());
-    FrameInfo frame;
-    while (FrameSplitter_GetFrame(stream.pSplitter.get(), &frame) == FrameSplitter_Ok) {
+    FrameSplitter_Split(stream.pSplitter.get(), bytes, [&](const FrameInfo& frame) {
         if (frame.nKind == FrameKind_Video) stream.time = TimeOf(frame);
         video.stTime = stream.time;
         video.pData = frame.pFrame;
         video.dwLength = frame.nFrameLength;
         if (IsWanted()) CallApplication(m_endpoint, kF6VideoCallback, &video);  // the last frame's may have ended it
-    }
+    });
 }
 
 CF6AlarmVideoListener::Stream& CF6AlarmVideoListener::UseStream(int32_t nChannel) {

@@ -60,16 +60,14 @@ int32_t CMp4Recorder::Open(const char* szPath) {
 
 int32_t CMp4Recorder::WriteFrame(const uint8_t* pData, size_t nLength) {
     if (!m_pSplitter || !pData || nLength == 0) return 0;
-    FrameSplitter_InputData(m_pSplitter.get(), pData, nLength);
-    FrameInfo frame;
-    while (FrameSplitter_GetFrame(m_pSplitter.get(), &frame) == FrameSplitter_Ok) {
+    FrameSplitter_Split(m_pSplitter.get(), {pData, nLength}, [this](const FrameInfo& frame) {
         m_bUnbroken = m_bUnbroken && frame.nSequence == m_nLastFrame + 1;
         m_nLastFrame = frame.nSequence;
         int32_t nResult = 0;
         if (frame.nKind == FrameKind_Video) nResult = WriteVideo(frame);
         if (frame.nKind == FrameKind_Audio) nResult = WriteAudio(frame);
         if (nResult != 0) m_bFailed = true;
-    }
+    });
     return m_bFailed ? -1 : 0;
 }
 

@@ -118,17 +118,11 @@ void CMediaCommMdl::SplitFrames(std::span<const uint8_t> piece, uint32_t nDataFl
                                 const std::function<void(const FrameInfo&)>& onFrame) {
     if ((nDataFlags & (QVNET_WANT_VIDEO_FRAMES | QVNET_WANT_AUDIO_FRAMES)) == 0) return ResetFrames();
     if (!m_pSplitter && FrameSplitter_Create(m_pSplitter) != FrameSplitter_Ok) return;
-    // An F6 message may be larger than what the splitter holds beside a frame that has begun.
-    constexpr size_t kSlice = kFrameSplitterCapacity / 8;
-    for (size_t nOffset = 0; nOffset < piece.size(); nOffset += kSlice) {
-        FrameSplitter_InputData(m_pSplitter.get(), piece.data() + nOffset, std::min(kSlice, piece.size() - nOffset));
-        FrameInfo frame;
-        while (!IsStreamClosed() && FrameSplitter_GetFrame(m_pSplitter.get(), &frame) == FrameSplitter_Ok) {
-            const bool bPicture = frame.nKind == FrameKind_Video && (nDataFlags & QVNET_WANT_VIDEO_FRAMES) != 0;
-            const bool bSound = frame.nKind == FrameKind_Audio && (nDataFlags & QVNET_WANT_AUDIO_FRAMES) != 0;
-            if (bPicture || bSound) onFrame(frame);
-        }
-    }
+    FrameSplitter_Split(m_pSplitter.get(), piece, [&](const FrameInfo& frame) {
+        const bool bPicture = frame.nKind == FrameKind_Video && (nDataFlags & QVNET_WANT_VIDEO_FRAMES) != 0;
+        const bool bSound = frame.nKind == FrameKind_Audio && (nDataFlags & QVNET_WANT_AUDIO_FRAMES) != 0;
+        if ((bPicture || bSound) && !IsStreamClosed()) onFrame(frame);
+    });
 }
 
 VideoFrameInfo CMediaCommMdl::MakeVideoFrameInfo(const FrameInfo& frame) {

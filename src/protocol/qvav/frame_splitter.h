@@ -1,18 +1,21 @@
 // Cuts whole media frames out of a byte stream that arrives in pieces of any size.
 //
-// Give it each piece and take frames until there is none:
+// Give it each piece, and get the frames that it completes:
 //
-//     FrameSplitter_InputData(pSplitter.get(), pData, nLength);
-//     FrameInfo frame;
-//     while (FrameSplitter_GetFrame(pSplitter.get(), &frame) == FrameSplitter_Ok) ...
+//     FrameSplitter_Split(pSplitter.get(), piece, [&](const FrameInfo& frame) { ... });
+//
+// Whoever can't take them all at once adds data with FrameSplitter_InputData, no more than there is room for, and takes
+// frames with FrameSplitter_GetFrame until there is none.
 //
 // What is lost or damaged costs the frames it belongs to: the splitter goes on at the next frame that is whole.
 // Nothing is allocated after FrameSplitter_Create. A splitter is used by one thread at a time.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <span>
 
 // Results.
 inline constexpr uint32_t FrameSplitter_Ok = 0;
@@ -75,3 +78,17 @@ uint32_t FrameSplitter_GetFrame(FrameSplitter* pSplitter, FrameInfo* pInfo);
 size_t FrameSplitter_GetWaiting(const FrameSplitter& splitter);
 // For the end of a stream, after FrameSplitter_Incomplete: gives that frame up, so that those behind it are found.
 void FrameSplitter_SkipIncomplete(FrameSplitter& splitter);
+
+// Nothing without a splitter.
+template <class OnFrame>
+void FrameSplitter_Split(FrameSplitter* pSplitter, std::span<const uint8_t> piece, OnFrame onFrame) {
+    while (pSplitter && !piece.empty()) {
+        // An F6 message may be larger than the splitter.
+        const size_t nPart = std::min(piece.size(), kFrameSplitterCapacity - FrameSplitter_GetWaiting(*pSplitter));
+        FrameSplitter_InputData(pSplitter, piece.data(), nPart);
+        piece = piece.subspan(nPart);
+        FrameInfo frame;
+        while (FrameSplitter_GetFrame(pSplitter, &frame) == FrameSplitter_Ok)
+            onFrame(frame);
+    }
+}
