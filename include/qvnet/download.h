@@ -37,7 +37,13 @@ typedef int32_t (*DownloadDataCallBack)(int32_t lFileHandle, uint32_t nDataType,
 #define QVNET_DOWNLOAD_FRAMES 1 /* the callback gets pictures instead; that of QVNET_DownloadByTimeV3 sound too */
 #define QVNET_DOWNLOAD_MP4 2    /* the file is MP4, whatever its name; the callback gets nothing beside a file */
 
-/* For the downloads that a login starts from now on. */
+/*
+ * For the downloads that a login starts from now on.
+ *
+ * MP4 takes H.264 and H.265 only: a download of other pictures ends with QVNET_DOWNLOAD_FAILED. It may go on in
+ * "name_1.mp4", a file is playable only once it is finished, and B pictures carry no times of their own: see
+ * QVNET_SaveRealData in live_view.h.
+ */
 QVNET_API int32_t QVNET_SetDownloadFileMode(int32_t lLoginID, int32_t nMode);
 
 /* --- One recording ------------------------------------------------------------------------------------------------ */

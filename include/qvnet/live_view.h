@@ -89,9 +89,19 @@ QVNET_API int32_t QVNET_SetRealDataCallBackEx(int32_t lPlayHandle, RealDataCallB
 /*
  * Saves a view or a playback from now on: as MP4 when the path ends in ".mp4" and has that nowhere else, otherwise as
  * the stream comes. One file of each kind can be written at a time.
+ *
+ * MP4 takes H.264 and H.265 only. A file begins with a key picture. When the device changes its sound, or the codec,
+ * size or frame rate of its pictures, the recording goes on in a new file: after "name.mp4" comes "name_1.mp4", past
+ * files that exist already. B pictures carry no times of their own, so players may show them out of order.
+ *
+ * An MP4 file is playable only once it is finished: an application whose recordings must survive a crash saves the
+ * stream as it comes.
  */
 QVNET_API int32_t QVNET_SaveRealData(int32_t lPlayHandle, const char* szPath);
-/* Finishes the files. Fails with QVNET_ERROR_FILE when something couldn't be written. */
+/*
+ * Finishes the files. Fails with QVNET_ERROR_FILE when something couldn't be written, or an MP4 file has none of the
+ * pictures although a key picture has come.
+ */
 QVNET_API int32_t QVNET_StopSaveRealData(int32_t lPlayHandle);
 
 /* Asks for a key picture in a stream (0 the main one, to 3). Returns 1 once the request is written. */
