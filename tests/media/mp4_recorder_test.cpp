@@ -6,6 +6,7 @@
 #include <random>
 
 #include "media/mp4_reader.h"
+#include "runtime/date_time.h"
 
 namespace {
 
@@ -111,6 +112,31 @@ TEST_F(Mp4RecorderTest, TakesPiecesOfAnySize) {
     Write(stream);
     EXPECT_EQ(m_recorder.Close(), 1);
     EXPECT_EQ(Numbers(File(), "moov/trak").size(), 50U);
+}
+
+// Devices send a block of sound when it is whole, which may be long after it has begun.
+TEST_F(Mp4RecorderTest, PutsNoSilenceIntoSoundThatIsOnlyLate) {
+    constexpr size_t kSeconds = 40;
+    for (const uint8_t nAnnounced : {1, 7, 25}) {
+        for (const double rate : {nAnnounced * 0.5, nAnnounced * 1.04}) {
+            for (const size_t nBlock : {160, 1280, 8000}) {
+                ASSERT_EQ(m_recorder.Open(m_strPath.c_str()), 1);
+                uint32_t nSequence = 0;
+                size_t nSound = 0;
+                for (double time = 0; time < kSeconds; time += 1 / rate) {
+                    const uint32_t nPacked =
+                        PackDateTime(Time64ToDateTime(1'700'000'000 + static_cast<int64_t>(time), 0));
+                    Write(
+                        media_test::Frame{0xFD, ++nSequence, {0x81, 0, 2, nAnnounced}, Slice(true, 1), nPacked}.Make());
+                    for (; static_cast<double>(nSound + nBlock) < (time + 1 / rate) * 8000; nSound += nBlock)
+                        Write(media_test::Sound(++nSequence, 14, 2, Bytes(nBlock, 0xD5)));
+                }
+                EXPECT_EQ(m_recorder.Close(), 1);
+                EXPECT_EQ(File().Samples("moov/trak2").size(), (nSound + 1023) / 1024 + 1)
+                    << rate << " pictures a second, sound in blocks of " << nBlock;
+            }
+        }
+    }
 }
 
 TEST_F(Mp4RecorderTest, TakesTheRateOfAacFromItsHeader) {

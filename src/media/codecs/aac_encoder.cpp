@@ -53,6 +53,9 @@ struct AACEncContext {
         if (decoderState.pCodec) pDecoder->HI_VOICE_Free(decoderState);
     }
 
+    std::chrono::microseconds ToDuration(uint64_t nSamples) const {
+        return std::chrono::microseconds(nSamples / nChannels * std::micro::den / nSampleRate);
+    }
     bool OpenEncoder();
     bool OpenSpeechDecoder();
     void DecodeInput();
@@ -214,8 +217,14 @@ void AAC_EncAppendSilence(AACEncContext& context, std::chrono::microseconds dura
 }
 
 std::chrono::microseconds AAC_EncGetDuration(const AACEncContext& context) {
-    const uint64_t nSamples = (context.nEncoded + context.pcm.size()) / context.nChannels;
-    return std::chrono::microseconds(nSamples * std::micro::den / context.nSampleRate);
+    return context.ToDuration(context.nEncoded + context.pcm.size());
+}
+
+std::chrono::microseconds AAC_EncGetDuration(const AACEncContext& context, size_t nBytes) {
+    if (context.kind == AACDecoderKind::Pcm16) return context.ToDuration(nBytes / 2);
+    if (!IsSpeech(context.kind)) return context.ToDuration(nBytes);
+    constexpr size_t kSpeechBlock = 320;  // samples
+    return context.ToDuration(nBytes / (context.speechFrame.size() - kSpeechHeaderSize) * kSpeechBlock);
 }
 
 void AAC_EncFinish(AACEncContext& context) {

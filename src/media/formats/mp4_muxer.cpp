@@ -22,8 +22,6 @@ constexpr size_t kPendingLimit = 256 * 1024;
 constexpr size_t kMaxParameterSet = UINT16_MAX;
 constexpr size_t kSoundPiece = 1024;  // the encoder takes no more than 4096 bytes at a time
 constexpr size_t kAdtsHeader = 7;
-// Devices send sound in blocks, and not always on the instant.
-constexpr std::chrono::milliseconds kSoundTolerance(300);
 // AAC frames without any sound, in one channel and in two.
 constexpr uint8_t kSilentMono[] = {0x00, 0x00, 0x00, 0x07};
 constexpr uint8_t kSilentStereo[] = {0x21, 0x00, 0x00, 0x00, 0x00, 0x1C};
@@ -155,6 +153,13 @@ std::chrono::microseconds GetMissingSound(const mp4muxer_t& muxer, std::chrono::
     return time - AAC_EncGetDuration(*muxer.pAACContext) - GetDuration(muxer.audio, muxer.audio.nSilentFrames);
 }
 
+// A device sends a block when it is whole, and not always on the instant; and its time is only that of a picture.
+bool IsSoundMissing(const mp4muxer_t& muxer, std::chrono::microseconds time, std::chrono::microseconds block) {
+    constexpr std::chrono::milliseconds kDelay(300);
+    const auto picture = std::chrono::microseconds(std::micro::den) / std::max(muxer.video.nFrameRate, 1U);
+    return GetMissingSound(muxer, time) > kDelay + picture + block;
+}
+
 int32_t WriteSilentFrames(mp4muxer_t& muxer, std::chrono::microseconds duration) {
     mp4track_t& audio = muxer.audio;
     if (audio.nChannels > 2) return 0;
@@ -171,15 +176,12 @@ int32_t WriteSilentFrames(mp4muxer_t& muxer, std::chrono::microseconds duration)
 // --- Sound
 
 // Sound with ADTS headers, which an MP4 file does without. A device may send several frames in one block.
-int32_t WriteAdts(mp4muxer_t& muxer, Bytes data, std::chrono::microseconds time) {
+int32_t WriteAdts(mp4muxer_t& muxer, Bytes data) {
     int32_t nResult = 0;
     while (data.size() > kAdtsHeader) {
         const auto header = ReadAdtsHeader(data);
         if (header && muxer.audio.samples.empty()) UseAdtsFormat(muxer.audio, *header);
         if (muxer.audio.nSampleRate == 0) return nResult;
-        if (const auto missing = GetMissingSound(muxer, time); !muxer.pAACContext && missing > kSoundTolerance) {
-            WriteSilentFrames(muxer, missing + GetDuration(muxer.audio, 1) / 2);
-        }
         size_t nFrame = data.size();
         if (header && header->nFrameLength < nFrame && ReadAdtsHeader(data.subspan(header->nFrameLength))) {
             nFrame = header->nFrameLength;
@@ -192,12 +194,24 @@ int32_t WriteAdts(mp4muxer_t& muxer, Bytes data, std::chrono::microseconds time)
     return nResult;
 }
 
+int32_t WriteReceivedAac(mp4muxer_t& muxer, Bytes data, std::chrono::microseconds time) {
+    uint64_t nFrames = 0;
+    for (Bytes rest = data; const auto header = ReadAdtsHeader(rest); ++nFrames) {
+        if (muxer.audio.samples.empty()) UseAdtsFormat(muxer.audio, *header);
+        rest = rest.subspan(std::min(header->nFrameLength, rest.size()));
+    }
+    if (muxer.audio.nSampleRate > 0 && IsSoundMissing(muxer, time, GetDuration(muxer.audio, nFrames))) {
+        WriteSilentFrames(muxer, GetMissingSound(muxer, time) + GetDuration(muxer.audio, 1) / 2);
+    }
+    return WriteAdts(muxer, data);
+}
+
 // What the encoder has ready.
 int32_t WriteEncoded(mp4muxer_t& muxer) {
     int32_t nResult = 0;
     uint32_t nSize = 0;
     while (const uint8_t* pFrame = AAC_EncEncode(muxer.pAACContext.get(), &nSize)) {
-        if (nSize > kAdtsHeader) nResult = WriteAdts(muxer, {pFrame, nSize}, {});
+        if (nSize > kAdtsHeader) nResult = WriteAdts(muxer, {pFrame, nSize});
     }
     return nResult;
 }
@@ -224,7 +238,7 @@ int32_t EncodeSound(mp4muxer_t& muxer, Bytes data, std::chrono::microseconds tim
             return 0;
         }
     }
-    if (GetMissingSound(muxer, time) > kSoundTolerance) EncodeSilence(muxer, time);
+    if (IsSoundMissing(muxer, time, AAC_EncGetDuration(*muxer.pAACContext, data.size()))) EncodeSilence(muxer, time);
     int32_t nResult = 0;
     while (!data.empty()) {
         const Bytes piece = data.first(std::min(data.size(), kSoundPiece));
@@ -318,7 +332,7 @@ int32_t MP4_WriteVideoData(mp4muxer_t& muxer, const uint8_t* pData, size_t nLeng
 int32_t AAC_AnalyzeDataOpenStream(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength,
                                   std::chrono::microseconds time) {
     const Bytes data(pData, nLength);
-    if (muxer.audio.nCodec == MP4_AAC) return WriteAdts(muxer, data, time);
+    if (muxer.audio.nCodec == MP4_AAC) return WriteReceivedAac(muxer, data, time);
     return muxer.audio.nCodec >= MP4_ToAAC && muxer.audio.nCodec <= MP4_ToAACLast ? EncodeSound(muxer, data, time) : 0;
 }
 

@@ -14,7 +14,7 @@ constexpr int64_t kLongestGap = 60;
 
 CPictureTimes::CPictureTimes(uint32_t nPicturesPerSecond)
     : m_announced(Time(1s) / std::max(nPicturesPerSecond, 1U)),
-      m_tolerance(200ms + m_announced),
+      m_tolerance(150ms + m_announced),
       m_parts{{0, 0, 0s, m_announced}} {}
 
 bool CPictureTimes::Add(uint32_t nPackedTime, bool bFollows) {
