@@ -34,10 +34,13 @@ class Mp4TimesTest : public testing::Test {
 
     void Write(const Bytes& frame) { ASSERT_EQ(m_recorder.WriteFrame(frame.data(), frame.size()), 0); }
 
+    // The clock's seconds begin somewhere between the recording's.
+    static uint32_t PackSecond(double time) {
+        return PackDateTime(Time64ToDateTime(1'700'000'000 + static_cast<int64_t>(std::floor(time + 0.4)), 0));
+    }
+
     void SendPicture(double time) {
-        const auto nSecond = static_cast<int64_t>(std::floor(time + 0.4));  // the clock's seconds begin elsewhere
-        const uint32_t nPacked = PackDateTime(Time64ToDateTime(1'700'000'000 + nSecond, 0));
-        Write(media_test::Frame{0xFD, ++m_nSequence, {0x81, 0, 2, m_nAnnounced}, m_picture, nPacked}.Make());
+        Write(media_test::Frame{0xFD, ++m_nSequence, {0x81, 0, 2, m_nAnnounced}, m_picture, PackSecond(time)}.Make());
     }
 
     void SendSound(double time) {
@@ -49,7 +52,7 @@ class Mp4TimesTest : public testing::Test {
                 if (now >= beep && now < beep + 0.05) block[i] = i / 4 % 2 == 0 ? 0xAA : 0x2A;  // as loud as it gets
             }
         }
-        Write(media_test::Sound(++m_nSequence, kALaw, 2, block));
+        Write(media_test::Frame{0xF0, ++m_nSequence, {0x83, 1, kALaw, 2}, block, PackSecond(time)}.Make());
     }
 
     // Both in the order of time.
@@ -140,6 +143,17 @@ TEST_F(Mp4TimesTest, WaitsForWhatIsMissing) {
     EXPECT_NEAR(pictures[250], 30.2, 0.1);
     EXPECT_NEAR(pictures[494], 39.96, 0.1);
     EXPECT_THAT(BeepTimes(m_strPath), ElementsAre(DoubleNear(5, 0.03), DoubleNear(30.3, 0.1), DoubleNear(39, 0.1)));
+}
+
+TEST_F(Mp4TimesTest, ShowsAPictureUntilTheNextOneWhileSoundGoesOn) {
+    m_beeps = {1, 7.9, 14};
+    Send(0, 2, 25);
+    for (double time = 2; time < 12 - 1e-6; time += 0.04)
+        SendSound(time);
+    Send(12, 15, 25);
+    EXPECT_EQ(m_recorder.Close(), 1);
+    EXPECT_NEAR(PictureTimes(m_strPath).at(50), 12, 0.05);
+    EXPECT_THAT(BeepTimes(m_strPath), ElementsAre(DoubleNear(1, 0.03), DoubleNear(7.9, 0.03), DoubleNear(14, 0.03)));
 }
 
 TEST_F(Mp4TimesTest, LetsSoundOutlastThePictures) {

@@ -63,8 +63,9 @@ const uint8_t* AAC_EncEncode(AACEncContext* pContext, uint32_t* pnOutLength);
 
 // Adds silence instead, no more than fills an AAC frame. Before and after it the frames that are ready are taken.
 void AAC_EncAppendSilence(AACEncContext& context, std::chrono::microseconds duration);
-// How long the sound is of which all frames have been taken that were ready, and how long so much of the device's is.
+// How long the sound is so far, once the frames that are ready have been taken.
 std::chrono::microseconds AAC_EncGetDuration(const AACEncContext& context);
+// How long so much of the device's sound is.
 std::chrono::microseconds AAC_EncGetDuration(const AACEncContext& context, size_t nBytes);
 
 // Nothing more will be appended: AAC_EncEncode gives out the rest, the last frame filled up with silence.

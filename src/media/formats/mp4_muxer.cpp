@@ -197,7 +197,7 @@ int32_t WriteAdts(mp4muxer_t& muxer, Bytes data) {
 int32_t WriteReceivedAac(mp4muxer_t& muxer, Bytes data, std::chrono::microseconds time) {
     uint64_t nFrames = 0;
     for (Bytes rest = data; const auto header = ReadAdtsHeader(rest); ++nFrames) {
-        if (muxer.audio.samples.empty()) UseAdtsFormat(muxer.audio, *header);
+        if (nFrames == 0 && muxer.audio.samples.empty()) UseAdtsFormat(muxer.audio, *header);
         rest = rest.subspan(std::min(header->nFrameLength, rest.size()));
     }
     if (muxer.audio.nSampleRate > 0 && IsSoundMissing(muxer, time, GetDuration(muxer.audio, nFrames))) {

@@ -113,6 +113,7 @@ int32_t CMp4Recorder::WriteAudio(const FrameInfo& frame) {
         MP4_SetAudioTrack(*m_pMuxer, AudioTrackCodec(frame.nCodec), QvavCodec::GetSampleRate(frame.nSampleRateCode), 16,
                           std::max(frame.nChannels, 1U));
     }
+    m_times->AddSound(GetPackedTime(frame));
     constexpr size_t kMostWaiting = 256 * 1024;
     if (m_sound.size() + frame.nPayloadLength > kMostWaiting) WriteWaitingSound();
     m_soundBlocks.push_back({frame.nPayloadLength, std::max(m_times->GetCount(), 1U) - 1});

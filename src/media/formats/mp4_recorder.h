@@ -30,8 +30,8 @@ class CMp4Recorder {
     int32_t Open(const char* szPath);  // 1, or 0 when the file can't be made
     // The next bytes of the stream, in pieces of any size. Returns 0, or -1 when the recording can't be written.
     int32_t WriteFrame(const uint8_t* pData, size_t nLength);
-    // Finishes the file. Returns 1, or 0 when something of the recording couldn't be written. A file without pictures is
-    // such a failure once a key picture has come, and at the end of a whole stream once any has.
+    // Finishes the file. Returns 1, or 0 when something of the recording couldn't be written. A file without pictures
+    // is such a failure once a key picture has come, and at the end of a whole stream once any has.
     int32_t Close(bool bWholeStream = false);
 
   private:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 using namespace std::chrono_literals;
 
@@ -19,13 +20,15 @@ CPictureTimes::CPictureTimes(uint32_t nPicturesPerSecond)
 
 bool CPictureTimes::Add(uint32_t nPackedTime, bool bFollows) {
     const uint32_t nPicture = m_nCount++;
-    const auto nGap = m_clock.Advance(nPackedTime, bFollows ? CFrameClock::kLongestGap : kLongestGap);
+    const int64_t nHeard = std::exchange(m_nHeard, 0);
+    const auto nGap =
+        m_clock.Advance(nPackedTime, bFollows ? std::max(nHeard + 1, CFrameClock::kLongestGap) : kLongestGap);
     if (nPicture == 0) return false;
     if (!nGap) {
         m_bAdrift = true;
         return false;
     }
-    if (!bFollows) {
+    if (!bFollows || *nGap > CFrameClock::kLongestGap) {
         GoOnAfterGap(nPicture, std::chrono::seconds(*nGap));
         return false;
     }

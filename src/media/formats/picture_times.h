@@ -28,6 +28,8 @@ class CPictureTimes {
     // The next picture; bFollows is false when some may be missing before it. True when it begins a second that tells
     // when those before it were taken.
     bool Add(uint32_t nPackedTime, bool bFollows);
+    // Sound between the pictures shows that time passes while none come.
+    void AddSound(uint32_t nPackedTime) { m_nHeard += m_soundClock.Advance(nPackedTime).value_or(0); }
     uint32_t GetCount() const { return m_nCount; }
     // When a picture was taken, by the clock and counted from the first.
     Time GetTime(uint32_t nPicture) const;
@@ -53,6 +55,9 @@ class CPictureTimes {
     const Time m_announced;
     const Time m_tolerance;
     uint32_t m_nCount = 0;
+
+    CFrameClock m_soundClock;
+    int64_t m_nHeard = 0;  // seconds since the last picture
 
     CFrameClock m_clock;
     Time m_second{};               // what it shows, without its jumps
