@@ -81,6 +81,21 @@ TEST_P(RemotePlayback, BeginsAtAnOffsetAndSavesWithoutADataCallback) {
     EXPECT_EQ(m_receiver.Get().nTotal, 50U);
 }
 
+TEST_P(RemotePlayback, TellsAfterTheEndWhatCouldNotBeSaved) {
+    const media_test::Bytes mpeg4 = media_test::KeyPicture(1, media_test::Bytes(2000, 0x55), {.nCodec = 3});
+    m_recordings.Add({.strBytes = {mpeg4.begin(), mpeg4.end()}});
+    const media_test::TestFolder folder;
+    m_receiver.m_onData = [&](int32_t lHandle, uint32_t, const uint8_t* pBuffer, uint32_t) {
+        if (pBuffer) QVNET_SaveRealData(lHandle, (folder / "saved.mp4").c_str());
+        return true;
+    };
+    const int32_t lHandle = ByTime(m_receiver);
+    ASSERT_TRUE(m_receiver.AwaitEnd());
+    EXPECT_EQ(QVNET_StopSaveRealData(lHandle), 0);
+    EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_FILE);
+    EXPECT_EQ(QVNET_StopSaveRealData(lHandle), 1);
+}
+
 TEST_P(RemotePlayback, SeeksWithinARecordIntoAnotherAndAfterTheEnd) {
     const std::string strAll = AddRecordings(3, 100);
     struct Case {

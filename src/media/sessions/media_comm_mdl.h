@@ -68,7 +68,8 @@ class CMediaCommMdl : public CSDKMediaMdl, public IRenderOwner {
 
     // See CStreamSaver.
     bool SaveRealData(const char* szPath, bool bMp4) { return m_saver.Open(szPath, bMp4); }
-    bool StopSaveRealData(bool bWholeStream = false) { return m_saver.Close(bWholeStream); }
+    bool StopSaveRealData() { return m_saver.Close(); }
+    bool FinishSaving(bool bWholeStream) { return m_saver.Finish(bWholeStream); }
 
   protected:
     static constexpr size_t kFrameHeaderSize = 32;  // counts as traffic with each piece

@@ -329,7 +329,7 @@ CPlaybackMdl::EOutcome CPlaybackMdl::End(const CTask& task) {
         m_stream->Stop();
         DropQueued();
         // The files are whole before anybody can learn of the end.
-        const bool bSaved = StopSaveRealData(m_plan.bDownload);
+        const bool bSaved = FinishSaving(m_plan.bDownload);
         std::lock_guard lock(m_mutex);
         m_bComplete = !bFailed;
         m_bEndTold = true;

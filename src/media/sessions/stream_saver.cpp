@@ -19,7 +19,7 @@ bool CStreamSaver::Open(const char* szPath, bool bMp4) {
         if (m_rawFile.IsOpen() && !m_rawFile.Close()) m_bFailed = true;
         if (!m_rawFile.Open(szPath, "w+b")) return false;
     }
-    m_bSaving = true;
+    if (!m_bSaving.exchange(true)) m_bFailed = false;
     return true;
 }
 
@@ -32,13 +32,19 @@ bool CStreamSaver::Write(std::span<const uint8_t> piece) {
     return bWritten;
 }
 
-bool CStreamSaver::Close(bool bWholeStream) {
+bool CStreamSaver::Close() {
+    Finish(false);
+    std::lock_guard lock(m_mutex);
+    return !std::exchange(m_bFailed, false);
+}
+
+bool CStreamSaver::Finish(bool bWholeStream) {
     std::lock_guard lock(m_mutex);
     m_bSaving = false;
     if (m_pRecorder && m_pRecorder->Close(bWholeStream) == 0) m_bFailed = true;
     m_pRecorder.reset();
     if (m_rawFile.IsOpen() && !m_rawFile.Close()) m_bFailed = true;
-    return !std::exchange(m_bFailed, false);
+    return !m_bFailed;
 }
 
 void CStreamSaver::Shut() {

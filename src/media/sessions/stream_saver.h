@@ -21,9 +21,11 @@ class CStreamSaver {
     bool Open(const char* szPath, bool bMp4);
     // False when a file couldn't take the piece; true without files.
     bool Write(std::span<const uint8_t> piece);
-    // Finishes the files. False when anything couldn't be written since they were opened; a stream that has come whole
-    // must have left its pictures in an MP4 file, too.
-    bool Close(bool bWholeStream = false);
+    // Finishes the files. False when anything couldn't be written since they were opened.
+    bool Close();
+    // The same at the end of the stream; a later Close still tells of a failure. A stream that has come whole must have
+    // left its pictures in an MP4 file, too.
+    bool Finish(bool bWholeStream);
     // The same for good.
     void Shut();
 
