@@ -407,6 +407,14 @@ TEST_F(Mp4MuxerTest, LeavesOutSoundThatItCannotEncode) {
     EXPECT_FALSE(Finish().Has("moov/trak"));
 }
 
+// Encoding hours of silence would hold up whoever stops the recording.
+TEST_F(Mp4MuxerTest, PutsNoSilenceBeforeMoreThanTwoChannels) {
+    MP4_SetAudioTrack(*m_pMuxer, MP4_ToAAC, 8000, 16, 3);
+    const Bytes sound(3 * 1024, 0xD5);
+    EXPECT_EQ(AAC_AnalyzeDataOpenStream(*m_pMuxer, sound.data(), sound.size(), std::chrono::hours(3)), 0);
+    EXPECT_EQ(Finish().Samples("moov/trak").size(), 2U);
+}
+
 TEST_F(Mp4MuxerTest, GoesBeyondFourGibibytes) {
     constexpr uint64_t kHole = 5ULL << 30;
     MP4_SetVideoTrack(*m_pMuxer, MP4_H264, 640, 480, 25);

@@ -155,6 +155,7 @@ std::chrono::microseconds GetMissingSound(const mp4muxer_t& muxer, std::chrono::
 
 // A device sends a block when it is whole, and not always on the instant; and its time is only that of a picture.
 bool IsSoundMissing(const mp4muxer_t& muxer, std::chrono::microseconds time, std::chrono::microseconds block) {
+    if (muxer.audio.nChannels > 2) return false;  // there are no silent frames for them
     constexpr std::chrono::milliseconds kDelay(300);
     const auto picture = std::chrono::microseconds(std::micro::den) / std::max(muxer.video.nFrameRate, 1U);
     return GetMissingSound(muxer, time) > kDelay + picture + block;
@@ -162,7 +163,6 @@ bool IsSoundMissing(const mp4muxer_t& muxer, std::chrono::microseconds time, std
 
 int32_t WriteSilentFrames(mp4muxer_t& muxer, std::chrono::microseconds duration) {
     mp4track_t& audio = muxer.audio;
-    if (audio.nChannels > 2) return 0;
     int32_t nResult = 0;
     for (int64_t n = duration / GetDuration(audio, 1); n > 0 && nResult == 0; --n) {
         const uint64_t nOffset = GetPosition(muxer);
