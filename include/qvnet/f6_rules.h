@@ -2,7 +2,10 @@
  * The rules by which an F6 device analyses the video of a channel: QVNET_CONFIG_ANALYSIS_RULES.
  *
  * They are read and written one type at a time, with QVNET_GetDevConfigEx and QVNET_SetDevConfigEx. The extra value is
- * the type, which is the code of the alarms that such rules raise. A set replaces all rules of the type.
+ * the type, which is the code of the alarms that such rules raise.
+ *
+ * A set deletes the rules of the type that it doesn't name. One that the device has by its name changes only where the
+ * set differs from what a get gives, so that all that has no field here stays; any other is new.
  */
 #ifndef QVNET_F6_RULES_H
 #define QVNET_F6_RULES_H
@@ -21,7 +24,7 @@ typedef struct RULE_TRIGGER_LIST {
 /* --- The parameters of each type ----------------------------------------------------------------------------------
  *
  * nBothWays is 0 for crossing from left to right or entering, else 1. There is no value for the opposite way alone:
- * such a rule of the device reads as 1, and is written back for both ways.
+ * such a rule of the device reads as 1, and stays as it is unless the value is changed.
  */
 
 typedef struct RULE_CROSS_LINE {
@@ -127,7 +130,7 @@ typedef struct RULE_INVASION {
     int32_t nMinSizeArea;
 } RULE_INVASION;
 
-/* By the type of the rule. Other types have no parameters. */
+/* By the type of the rule. Those of other types can't be read or changed. */
 typedef union RULE_PARAMETERS {
     uint8_t byReserved[4096];
     RULE_CROSS_LINE stCrossLine;         /* 101 */
@@ -156,7 +159,7 @@ typedef struct RULE_CALIBRATE_BOX {
 
 /* The sizes of the objects that a rule looks at. */
 typedef struct RULE_SIZE_FILTER {
-    int32_t nPresent;     /* 0: there is no filter; a rule of type 101 is written with it all the same */
+    int32_t nPresent;     /* 0: there is no filter; a new rule of type 101 gets it all the same */
     int32_t nMeasureMode; /* 0 pixels, 1 metric, 2 calibrated pixels */
     int32_t nType;        /* 0 by length, 1 by width and height, 2 by area */
     float fMinSize[2];

@@ -37,7 +37,7 @@ typedef struct QVNET_COMM_CFG {
 enum { QVNET_BUS_RS232 = 0, QVNET_BUS_RS485 = 1 };
 
 typedef struct COMM_PORT_ATTR {
-    int32_t nPort;       /* read only: an entry is written with its place as its number */
+    int32_t nPort;       /* read only: a new entry gets its place as its number */
     int32_t nBus;        /* read only: QVNET_BUS_... */
     int32_t nMode;       /* read only: 0 full duplex, 1 semi-duplex */
     int32_t bIsInternal; /* read only */
@@ -62,6 +62,7 @@ typedef struct COMM_PROTOCOL_LIST {
     char szName[100][16]; /* those behind the last are empty */
 } COMM_PROTOCOL_LIST;
 
+/* A set changes only what differs from what a get gives: a rate without a code stays until another code is set. */
 typedef struct COMM_ATTR_CFG {
     int32_t nPortNum; /* at most 32 */
     COMM_PORT_ATTR stPort[32];

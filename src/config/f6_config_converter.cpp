@@ -35,12 +35,14 @@ struct CF6Command : CRowBuilder<CF6Command> {
     // Read and written by a message for exactly this structure. One that is made from a number gets the extra argument.
     template <class Message>
     consteval CF6Command By() const;
-    // The same for a message of records: as many travel as the buffer holds.
+    // The same for a table that holds more than the structure: a set changes only what the caller has changed.
+    template <class Message>
+    consteval CF6Command ByChanges() const;
+    // The same as By for a message of records: as many travel as the buffer holds.
     template <class Message>
     consteval CF6Command ByRecords() const;
     // Read by a function of its own, which gets the whole buffer.
     consteval CF6Command GetBy(GetFunction pFunction) const { return With(&CF6Command::pGet, pFunction); }
-    consteval CF6Command SetBy(SetFunction pFunction) const { return With(&CF6Command::pSet, pFunction); }
 
     consteval CF6Command ReadOnly() const { return With(&CF6Command::bReadOnly, true); }
     // The channel can't be -1.
@@ -96,6 +98,16 @@ uint32_t SetSetting(const CF6ConfigCall& call, std::span<const uint8_t> buffer) 
     return Write(call, message, buffer);
 }
 
+template <class Message>
+uint32_t ChangeSetting(const CF6ConfigCall& call, std::span<const uint8_t> buffer) {
+    const auto device = CSDKDeviceInfo::Find(call.nLoginID);
+    if (!device) return QVNET_ERROR_INVALID_HANDLE;
+    std::lock_guard lock(device->GetConfigMutex());
+    Message message = MakeMessage<Message>(call);
+    message.m_pInput = reinterpret_cast<const typename Message::Input*>(buffer.data());
+    return ChangeF6Config(call.nLoginID, message, call.nChannel, call.nWaitMs);
+}
+
 // What a channel can do depends on how it encodes now. The two calls share the wait.
 uint32_t GetEncodeCaps(const CF6ConfigCall& call, std::span<uint8_t> buffer, size_t& nReturned) {
     const uint32_t nWaitMs = call.nWaitMs == 1 ? 1 : call.nWaitMs / 2;  // 0 would be the usual wait
@@ -113,6 +125,11 @@ template <class Message>
 consteval CF6Command CF6Command::By() const {
     if (sizeof(typename Message::Output) != nSize) throw "the message is for another structure";
     return With(&CF6Command::pGet, GetSetting<Message>).With(&CF6Command::pSet, SetSetting<Message>);
+}
+
+template <class Message>
+consteval CF6Command CF6Command::ByChanges() const {
+    return By<Message>().With(&CF6Command::pSet, ChangeSetting<Message>);
 }
 
 template <class Message>
@@ -136,14 +153,6 @@ uint32_t GetSerialPorts(const CF6ConfigCall& call, std::span<uint8_t> buffer, si
     return kSuccess;
 }
 
-// Waits for a serial channel that is being opened: that reads the table and writes it back.
-uint32_t SetSerialPorts(const CF6ConfigCall& call, std::span<const uint8_t> buffer) {
-    const auto device = CSDKDeviceInfo::Find(call.nLoginID);
-    if (!device) return QVNET_ERROR_INVALID_HANDLE;
-    std::lock_guard lock(device->GetConfigMutex());
-    return SetSetting<CF6JsonCommAttr>(call, buffer);
-}
-
 // A record that is written back must find its way to the output that it came from.
 uint32_t GetAlarmOutputs(const CF6ConfigCall& call, std::span<uint8_t> buffer, size_t& nReturned) {
     const uint32_t nResult = GetRecords<CF6JsonAlarmOutCfg>(call, buffer, nReturned);
@@ -154,9 +163,9 @@ uint32_t GetAlarmOutputs(const CF6ConfigCall& call, std::span<uint8_t> buffer, s
 }
 
 constexpr CF6Command kCommands[] = {
-    Command(74, 2592).ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonGatewayWorkMode>(),
+    Command(74, 2592).ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).ByChanges<CF6JsonGatewayWorkMode>(),
     Command(80, 4100).ReadOnly().GetBy(GetSetting<CF6GetVerificationCap>),
-    Command(256, 486408).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonRuleCfg>(),
+    Command(256, 486408).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).ByChanges<CF6JsonRuleCfg>(),
     Command(257, 4020).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonVideoin>(),
     Command(258, 2488).ByRecords<CF6JsonSmartSensorCfg>(),
     Command(259, 7180).ByRecords<CF6JsonEventGroupCfg>(),
@@ -165,8 +174,8 @@ constexpr CF6Command kCommands[] = {
     Command(262, 464).ByRecords<CF6JsonAISensorCfg>(),
     Command(263, 412).ByRecords<CF6JsonAlarmInCfg>(),
     Command(264, 476).ByRecords<CF6JsonAlarmOutCfg>().GetBy(GetAlarmOutputs),
-    Command(265, 11332).By<CF6JsonCommAttr>().GetBy(GetSerialPorts).SetBy(SetSerialPorts),
-    Command(266, 4132).By<CF6JsonGeneral>(),
+    Command(265, 11332).ByChanges<CF6JsonCommAttr>().GetBy(GetSerialPorts),
+    Command(266, 4132).ByChanges<CF6JsonGeneral>(),
     Command(267, 11136).By<CF6JsonChannelTitle>(),
     Command(268, 3040).ByRecords<CF6JsonEncode>(),
     Command(269, 8460).ReadOnly().GetBy(GetEncodeCaps),
@@ -237,5 +246,5 @@ uint32_t CF6ConfigConverter::SetCommAttrCfg(int32_t nLoginID, const COMM_ATTR_CF
                                             uint32_t nWaitMs) {
     CF6JsonCommAttr table;
     table.m_pInput = &config;
-    return CallF6(nLoginID, table, "configManager.setConfig", nPort, nWaitMs);
+    return ChangeF6Config(nLoginID, table, nPort, nWaitMs);
 }

@@ -16,6 +16,7 @@ class CF6ConfigConverter {
                                    const void* pBuffer, uint32_t nSize, uint32_t nWaitMs);
 
     // The serial ports, which command 6 reaches, too. Reading adds what each port is, and the list of protocols.
+    // Whoever writes holds the login's configuration lock.
     static uint32_t GetCommAttrCfg(int32_t nLoginID, COMM_ATTR_CFG& config, int32_t nPort, uint32_t nWaitMs);
     static uint32_t SetCommAttrCfg(int32_t nLoginID, const COMM_ATTR_CFG& config, int32_t nPort, uint32_t nWaitMs);
 };

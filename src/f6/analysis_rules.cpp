@@ -1,12 +1,17 @@
 #include "f6/analysis_rules.h"
 
 #include <algorithm>
-#include <iterator>
+#include <cstring>
+#include <string>
+#include <type_traits>
+#include <vector>
 
 #include "f6/code_tables.h"
 #include "f6/event_handler.h"
 #include "f6/f6_fields.h"
 #include "f6/table_helpers.h"
+#include "runtime/json/json_changes.h"
+#include "runtime/text.h"
 
 static_assert(sizeof(RULE_SIZE_FILTER) == 384);
 static_assert(sizeof(ANALYSE_RULE) == 15168 && offsetof(ANALYSE_RULE, stHandler) == 1364 &&
@@ -218,15 +223,46 @@ bool ParseRule(CJsonView value, int32_t nType, ANALYSE_RULE& rule) {
     return true;
 }
 
-void BuildRule(CJsonRef place, int32_t nType, const ANALYSE_RULE& rule) {
+void BuildRule(CJsonRef place, int32_t nType, const ANALYSE_RULE& rule, bool bSizeFilter) {
     WriteFields(place, rule, kTable<RuleHeader>);
     const CJsonRef config = place["Config"];
-    if (rule.stSizeFilter.nPresent != 0 || nType == kCrossLineType) {
-        WriteFields(config["SizeFilter"], rule.stSizeFilter, kTable<SizeFilter>);
-    }
+    if (bSizeFilter) WriteFields(config["SizeFilter"], rule.stSizeFilter, kTable<SizeFilter>);
     const CRuleLayout layout = GetLayout(nType);
     WriteRows(config, &rule.parameters, layout.rows);
     if (layout.szThreshold) config[layout.szThreshold] = rule.parameters.stDiagnosis.nThreshold;
+}
+
+// A rule of the device, and what the structure holds of it.
+struct CHeldRule {
+    CJsonView json;
+    ANALYSE_RULE rule;
+};
+
+// The rules that the structure has room for. Those from nRest on are beyond it.
+std::vector<CHeldRule> ReadRules(CJsonView rules, int32_t nType, size_t& nRest) {
+    std::vector<CHeldRule> held;
+    for (nRest = 0; nRest < rules.GetSize() && held.size() < std::extent_v<decltype(ANALYSE_RULE_CFG::stRule)>;
+         ++nRest) {
+        held.push_back({rules[nRest], {}});
+        if (!ParseRule(rules[nRest], nType, held.back().rule)) held.pop_back();
+    }
+    return held;
+}
+
+// A line has a size filter without asking for one, but none that wasn't there and hasn't been changed.
+void ChangeRule(CJsonRef place, int32_t nType, const CHeldRule& held, const ANALYSE_RULE& rule) {
+    const RULE_SIZE_FILTER& filter = rule.stSizeFilter;
+    const bool bNewFilter = std::memcmp(&filter, &held.rule.stSizeFilter, sizeof(filter)) != 0;
+    CJson before;
+    CJson after;
+    BuildRule(before.Root(), nType, held.rule, held.rule.stSizeFilter.nPresent != 0);
+    BuildRule(after.Root(), nType, rule, filter.nPresent != 0 || (nType == kCrossLineType && bNewFilter));
+    place = held.json;
+    CarryChanges(place, before.View(), after.View());
+}
+
+CJsonView FindRules(CJsonView table, const std::string& strType) {
+    return (table.IsArray() ? table[0] : table)[strType];
 }
 
 }  // namespace
@@ -234,16 +270,36 @@ void BuildRule(CJsonRef place, int32_t nType, const ANALYSE_RULE& rule) {
 bool CF6JsonRuleCfg::BuildJson(std::string& strText, std::string_view strMethod, int32_t nChannel) const {
     const bool bWrites = strMethod == "configManager.setConfig";
     if (nChannel < 0 || (!bWrites && strMethod != "configManager.getConfig")) return false;
-    const std::string strType = AlarmCodeToName(m_nRuleType);
     CJson request;
-    request["params"]["name"] = "VideoAnalyseRuleV2.[" + std::to_string(nChannel) + "]." + strType;
-    if (bWrites) {
-        if (!m_pInput || strType == "All") return false;
-        const CJsonRef table = request["params"]["table"].At(0);  // stays null without rules
-        for (const ANALYSE_RULE& rule : InUse(m_pInput->stRule, m_pInput->nRuleNum))
-            BuildRule(table[strType].Append(), m_nRuleType, rule);
-    }
+    request["params"]["name"] = "VideoAnalyseRuleV2.[" + std::to_string(nChannel) + "]." + AlarmCodeToName(m_nRuleType);
+    if (bWrites && !ChangeTable(request["params"])) return false;
     BuildF6Request(request, strText, strMethod, -1);
+    return true;
+}
+
+bool CF6JsonRuleCfg::ChangeTable(CJsonRef params) const {
+    const std::string strType = AlarmCodeToName(m_nRuleType);
+    if (!m_pInput || strType == "All") return false;
+    CJson rules;
+    rules.Root() = FindRules(params.View()["table"], strType);
+    size_t nRest = 0;
+    std::vector<CHeldRule> held = ReadRules(rules.View(), m_nRuleType, nRest);
+
+    params["table"].SetArray();
+    const CJsonRef table = params["table"].At(0);  // stays null without rules
+    for (const ANALYSE_RULE& rule : InUse(m_pInput->stRule, m_pInput->nRuleNum)) {
+        const CJsonRef place = table[strType].Append();
+        const auto it = std::ranges::find(held, FieldText(rule.szName),
+                                          [](const CHeldRule& other) { return FieldText(other.rule.szName); });
+        if (it == held.end()) {
+            BuildRule(place, m_nRuleType, rule, rule.stSizeFilter.nPresent != 0 || m_nRuleType == kCrossLineType);
+        } else {
+            ChangeRule(place, m_nRuleType, *it, rule);
+            held.erase(it);
+        }
+    }
+    for (size_t i = nRest; i < rules.View().GetSize(); ++i)
+        table[strType].Append() = rules.View()[i];
     return true;
 }
 
@@ -257,10 +313,9 @@ bool CF6JsonRuleCfg::ParseJson(std::string_view strReply, std::span<uint8_t> out
     if (table.IsAbsent() || table.IsNull()) return false;
 
     auto& config = *reinterpret_cast<ANALYSE_RULE_CFG*>(out.data());
-    const CJsonView rules = (table.IsArray() ? table[0] : table)[AlarmCodeToName(m_nRuleType)];
-    for (size_t i = 0; i < rules.GetSize() && config.nRuleNum < std::ssize(config.stRule); ++i) {
-        if (ParseRule(rules[i], m_nRuleType, config.stRule[config.nRuleNum])) ++config.nRuleNum;
-    }
+    size_t nRest = 0;
+    for (const CHeldRule& held : ReadRules(FindRules(table, AlarmCodeToName(m_nRuleType)), m_nRuleType, nRest))
+        config.stRule[config.nRuleNum++] = held.rule;
     nOutLength = out.size();
     return true;
 }

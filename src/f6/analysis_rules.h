@@ -16,6 +16,11 @@ class CF6JsonRuleCfg : public CF6JsonParser {
     bool BuildJson(std::string& strText, std::string_view strMethod, int32_t nChannel) const override;
     bool ParseJson(std::string_view strReply, std::span<uint8_t> out, size_t& nOutLength) override;
 
+    // Rules of the device's table in "params" are known again by their names, as far as the structure holds them, and
+    // those of one name in their order. They are changed where the input differs from them; the others of the input are
+    // new. Rules for which the structure has no room stay.
+    bool ChangeTable(CJsonRef params) const;
+
     const ANALYSE_RULE_CFG* m_pInput = nullptr;
 
   private:

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <vector>
+
+#include "runtime/json/json_changes.h"
 
 namespace {
 
@@ -110,6 +113,28 @@ bool CF6ConfigTable::Build(const void* pInput, size_t nInputs, std::string& strT
     return true;
 }
 
+bool CF6ConfigTable::Read(CJsonView params, void* pOutput) const {
+    return ReadRows(params, pOutput, m_form.rows, JsonReading::kStrict);
+}
+
+bool CF6ConfigTable::Change(CJsonRef params, const void* pInput) const {
+    const CJsonView table = params.View()["table"];
+    const bool bEmpty = table.IsObject() && table.GetNames().empty();
+    if (table.IsAbsent() || table.IsNull() || bEmpty) {
+        params.Remove("table");
+        return WriteRows(params, pInput, m_form.rows);
+    }
+    std::vector<uint8_t> held(m_form.nStructure);
+    CJson before;
+    CJson after;
+    if (!Read(params.View(), held.data()) || !WriteRows(before.Root(), held.data(), m_form.rows) ||
+        !WriteRows(after.Root(), pInput, m_form.rows)) {
+        return false;
+    }
+    CarryChanges(params, before.View(), after.View());
+    return true;
+}
+
 bool CF6ConfigTable::ParseJson(std::string_view strReply, std::span<uint8_t> out, size_t& nOutLength) {
     nOutLength = 0;
     if (out.empty() || (!m_form.bRecords && out.size() != m_form.nStructure)) return false;
@@ -119,7 +144,7 @@ bool CF6ConfigTable::ParseJson(std::string_view strReply, std::span<uint8_t> out
     const CJsonView params = reply.View()["params"];
     if (!params.IsObject()) return false;
     if (!m_form.bRecords) {
-        if (!ReadRows(params, out.data(), m_form.rows, JsonReading::kStrict)) return false;
+        if (!Read(params, out.data())) return false;
         nOutLength = out.size();
         return true;
     }

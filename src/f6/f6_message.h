@@ -146,6 +146,8 @@ class CF6ConfigTable : public CF6JsonParser {
     explicit CF6ConfigTable(const CForm& form) : m_form(form) {}
     bool Build(const void* pInput, size_t nInputs, std::string& strText, std::string_view strMethod,
                int32_t nChannel) const;
+    bool Read(CJsonView params, void* pOutput) const;
+    bool Change(CJsonRef params, const void* pInput) const;
 
   private:
     bool WriteTable(CJsonRef params, const void* pInput, size_t nInputs) const;
@@ -187,6 +189,12 @@ class CF6Setting : public CF6ConfigTable {
         size_t nLength = 0;
         return ParseJson(strReply, {reinterpret_cast<uint8_t*>(&out), sizeof(out)}, nLength);
     }
+
+    // The table in the "params" of a reply, into a structure of zeros. Not for records, like the next.
+    bool ReadTable(CJsonView params, T& out) const { return Read(params, &out); }
+    // Changes the device's table in "params" where the input differs from it, or writes one that isn't there. False
+    // when the table can't be read.
+    bool ChangeTable(CJsonRef params) const { return Change(params, m_pInput); }
 
   protected:
     struct CTable {

@@ -497,9 +497,8 @@ TEST_F(F6PortsTest, AreATableWithCapabilitiesAndProtocols) {
         config.stPort[1].byBaudRate = 12;
         ASSERT_EQ(Set(dwCommand, -1, &config, sizeof(config)), 0U);
         EXPECT_EQ(m_device.WaitFor("configManager.setConfig").GetJson()["params"].ToText(),
-                  R"({"name":"Comm","table":[{"Address":2,"Attribute":[115200,4,"Even","1.5"],"Port":0,)"
-                  R"("ProtocolName":"Transcom"},)"
-                  R"({"Address":0,"Attribute":[9600,5,"None","1"],"Port":1,"ProtocolName":""}]})"
+                  R"({"name":"Comm","table":[{"Address":2,"Attribute":[115200,4,"Even","1.5"],"Port":5,)"
+                  R"("ProtocolName":"Transcom"},{"Attribute":[9600,9,"odd","1"]}]})"
                   "\n");
     }
     QVNET_COMM_CFG blocks;
@@ -508,6 +507,54 @@ TEST_F(F6PortsTest, AreATableWithCapabilitiesAndProtocols) {
     COMM_ATTR_CFG config;
     EXPECT_EQ(Get(QVNET_CONFIG_SERIAL_PORTS, -1, &config, sizeof(config)), QVNET_ERROR_WRONG_ANSWER);
     EXPECT_EQ(config.nPortNum, 0);
+}
+
+TEST_F(F6PortsTest, ASetChangesOnlyWhatTheCallerHasChanged) {
+    const std::string strOther =
+        R"({"Attribute":[14400,9,"odd","1"],"Own":[1],"Port":7,"ProtocolName":"A name longer than its field"})";
+    const auto ports = [&](const char* szRate, const char* szAddress) {
+        return "[" + strOther + R"(,{"Address":)" + szAddress + R"(,"Attribute":[)" + szRate +
+               R"(,8,"None","1"],"Own":{"Delay":5},"Port":2},{"Attribute":[9600,8,"None"]},null])" + "\n";
+    };
+    m_device.SetF6("commPort.getProtocolList", R"({"list":[]})");
+    for (const uint32_t dwCommand : {QVNET_CONFIG_SERIAL_PORTS, QVNET_CONFIG_PORTS}) {
+        m_device.SetF6Config("Comm", ports("230400", "3"));
+        COMM_ATTR_CFG config;
+        ASSERT_EQ(Get(dwCommand, -1, &config, sizeof(config)), 0U);
+        ASSERT_EQ(Set(dwCommand, -1, &config, sizeof(config)), 0U);
+        EXPECT_EQ(m_device.GetF6Config("Comm").ToText(), ports("230400", "3"));
+        config.stPort[1].nAddress = 4;
+        ASSERT_EQ(Set(dwCommand, -1, &config, sizeof(config)), 0U);
+        EXPECT_EQ(m_device.GetF6Config("Comm").ToText(), ports("230400", "4"));
+        config.stPort[1].byBaudRate = 9;
+        ASSERT_EQ(Set(dwCommand, -1, &config, sizeof(config)), 0U);
+        EXPECT_EQ(m_device.GetF6Config("Comm").ToText(), ports("115200", "4"));
+
+        // An attribute that can't be read is completed, so that the change arrives.
+        config.stPort[2].byParity = 2;
+        ASSERT_EQ(Set(dwCommand, -1, &config, sizeof(config)), 0U);
+        EXPECT_EQ(m_device.GetF6Config("Comm").View()[2].ToText(), "{\"Attribute\":[9600,8,\"Even\",\"1\"]}\n");
+    }
+}
+
+TEST_F(F6PortsTest, ATableThatTheDeviceLacksIsWrittenWhole) {
+    COMM_ATTR_CFG config{};
+    config.nPortNum = 1;
+    config.stPort[0].byBaudRate = 5;
+    const std::string strTable = R"([{"Address":0,"Attribute":[9600,5,"None","1"],"Port":0,"ProtocolName":""}])"
+                                 "\n";
+    ASSERT_EQ(Set(QVNET_CONFIG_SERIAL_PORTS, -1, &config, sizeof(config)), 0U);  // a refusal
+    EXPECT_EQ(m_device.GetF6Config("Comm").ToText(), strTable);
+    m_device.SetF6Config("Comm", "null");
+    ASSERT_EQ(Set(QVNET_CONFIG_SERIAL_PORTS, -1, &config, sizeof(config)), 0U);
+    EXPECT_EQ(m_device.GetF6Config("Comm").ToText(), strTable);
+
+    m_device.SetF6Config("Comm", R"({"Own":1})");
+    EXPECT_EQ(Set(QVNET_CONFIG_SERIAL_PORTS, -1, &config, sizeof(config)), QVNET_ERROR_WRONG_ANSWER);
+    m_device.Disturb("configManager.getConfig", {.nCopies = 0});
+    EXPECT_EQ(QVNET_SetDevConfig(m_lLoginID, QVNET_CONFIG_SERIAL_PORTS, -1, &config, sizeof(config), 200), 0);
+    EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_NO_ANSWER);
+    EXPECT_EQ(m_device.CountRequests("configManager.setConfig"), 2U);
 }
 
 }  // namespace

@@ -221,6 +221,34 @@ TEST_F(Decoders, TwoThreadsSetTwoOutputs) {
               Canonical("[" + OutputText("1", 50) + "," + OutputText("2") + "," + OutputText("3", 60) + "]"));
 }
 
+TEST_F(Decoders, AnOutputKeepsWhatWasNotChanged) {
+    const auto outputs = [](const char* szName, const char* szRate) {
+        return Canonical(
+            "[{'VideoOutID':'1','Name':'Left','Mode':{'Width':1920,'RefreshRate':59.94},'Own':1},"
+            "{'VideoOutID':'2','Name':'" +
+            std::string(szName) + "','Mode':{'Width':1920,'RefreshRate':" + szRate +
+            ",'Depth':10},'Color':{'Hue':4},'Margin':[1,2]}]");
+    };
+    Holds("DecoderVideoOut", outputs("Right", "59.94"));
+    const auto list = std::make_unique<NVD_VIDEO_OUT_LIST>();
+    ASSERT_EQ(QVNET_NVD_GetVideoOutCfg(m_lLoginID, list.get(), kWait), 1);
+    ASSERT_EQ(QVNET_NVD_SetVideoOutCfg(m_lLoginID, list.get(), kWait), 1);
+    EXPECT_EQ(m_device.GetF6Config("DecoderVideoOut").ToText(), outputs("Right", "59.94"));
+
+    list->stOutput[0] = list->stOutput[1];
+    list->nCount = 1;
+    SafeStrCopy(list->stOutput[0].szName, "Middle");
+    list->stOutput[0].stMode.nRefreshRate = 50;
+    ASSERT_EQ(QVNET_NVD_SetVideoOutCfg(m_lLoginID, list.get(), kWait), 1);
+    EXPECT_EQ(m_device.GetF6Config("DecoderVideoOut").ToText(), outputs("Middle", "50"));
+
+    Refuses("configManager.getConfig");
+    EXPECT_EQ(FailureOf(QVNET_NVD_SetVideoOutCfg(m_lLoginID, list.get(), kWait)), QVNET_ERROR_FAILED);
+    m_device.Disturb("configManager.getConfig", {.nCopies = 0});
+    EXPECT_EQ(FailureOf(QVNET_NVD_SetVideoOutCfg(m_lLoginID, list.get(), 200)), QVNET_ERROR_NO_ANSWER);
+    EXPECT_EQ(m_device.CountRequests("configManager.setConfig"), 2U);
+}
+
 TEST_F(Decoders, WallKeepsItsValues) {
     const auto wallText = [](size_t nScreens, size_t nOutputs) {
         const std::string strOutputs = ListOf(nOutputs, "{'VideoOutID':'1','Rect':[0,0,4,4]}");

@@ -582,7 +582,7 @@ TEST_F(DeviceLogTest, Xml) {
 // --- The configuration tables of F6 devices
 
 TEST_F(F6StateTest, ConfigurationByNumbers) {
-    m_device.SetF6Config("General", R"({"LocalNo":5,"MachineName":"Hall"})");
+    m_device.SetF6Config("General", R"({"LocalNo":5,"MachineName":"Hall","Own":1})");
     m_device.SetF6Config("ChannelTitle", R"([{"Name":"One"},{"Name":"Two"}])");
     m_device.SetF6Config("ChannelTitle:2", R"({"IsSynToFront":true,"Name":"Three"})");
     const auto get = [&](uint32_t dwCommand, int32_t lChannel, auto& config) {
@@ -602,7 +602,7 @@ TEST_F(F6StateTest, ConfigurationByNumbers) {
     EXPECT_EQ(general.nLocalNo, 5);
     general.nLocalNo = 6;
     ASSERT_EQ(set(QVNET_CONFIG_GENERAL, -1, general), 0U);
-    EXPECT_EQ(m_device.GetF6Config("General").ToText(), "{\"LocalNo\":6,\"MachineName\":\"Hall\"}\n");
+    EXPECT_EQ(m_device.GetF6Config("General").ToText(), "{\"LocalNo\":6,\"MachineName\":\"Hall\",\"Own\":1}\n");
     EXPECT_EQ(set(QVNET_CONFIG_GENERAL, -1, general, 1), kParameter);
     EXPECT_EQ(get(QVNET_CONFIG_GENERAL, 4, general), kParameter);  // the device has four channels
 

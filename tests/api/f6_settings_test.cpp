@@ -106,6 +106,81 @@ TEST_F(F6Settings, RulesAtTheirEdges) {
     EXPECT_EQ(m_rules->stRule[31].parameters.stCrossRegion.nActionNum, 8);
 }
 
+TEST_F(F6Settings, ARuleKeepsWhatWasNotChanged) {
+    const auto getAndSet = [&](
+                               uint32_t nType, const std::function<void()>& change = [] {}) {
+        EXPECT_EQ(Get(QVNET_CONFIG_ANALYSIS_RULES, 1, *m_rules, nType), 1);
+        change();
+        EXPECT_EQ(Set(QVNET_CONFIG_ANALYSIS_RULES, 1, *m_rules, nType), 1);
+    };
+    // A type without a layout.
+    const std::string strStay = "VideoAnalyseRuleV2.[1].StayDetection";
+    const auto stay = [](int nInterval) {
+        return Canonical(
+            "[{'StayDetection':[{'Name':'Gate','Enable':1,'Config':{'DetectRegion':[[1,2],[3,4]],"
+            "'MinDuration':30,'ReportInterval':" +
+            std::to_string(nInterval) + "},'EventHandler':{'TimeSection':[['1 00:00:00-24:00:00']]}}]}]");
+    };
+    Holds(strStay, stay(5));
+    getAndSet(111);
+    EXPECT_EQ(m_device.GetF6Config(strStay).ToText(), stay(5));
+    getAndSet(111, [&] { m_rules->stRule[0].nReportInterval = 6; });
+    EXPECT_EQ(m_device.GetF6Config(strStay).ToText(), stay(6));
+
+    // What the structure holds in part only, and a filter that isn't there.
+    const std::string strLine = "VideoAnalyseRuleV2.[1].CrossLineDetection";
+    const auto line = [](const std::string& strPoint, const std::string& strFilter = "") {
+        return Canonical(
+            "[{'CrossLineDetection':[{'Name':'A name that is longer than its field','Config':{"
+            "'Direction':'RightToLeft','DetectLine':" +
+            ListOf(30, "[7,8]").replace(1, 5, strPoint) + strFilter + "}}]}]");
+    };
+    Holds(strLine, line("[7,8]"));
+    getAndSet(101);
+    EXPECT_EQ(m_device.GetF6Config(strLine).ToText(), line("[7,8]"));
+    getAndSet(101, [&] { m_rules->stRule[0].parameters.stCrossLine.stLine.point[0].y = 9; });
+    EXPECT_EQ(m_device.GetF6Config(strLine).ToText(), line("[7,9]"));
+    getAndSet(101, [&] { m_rules->stRule[0].stSizeFilter.nPresent = 1; });
+    const std::string strFilter =
+        ",'SizeFilter':{'MeasureMode':'Pixel','Type':'ByLength','MinSize':[0.0,0.0],'MaxSize':[0.0,0.0]}";
+    EXPECT_EQ(m_device.GetF6Config(strLine).ToText(), line("[7,9]", strFilter));
+    getAndSet(101, [&] { m_rules->stRule[0].stSizeFilter.nPresent = 0; });  // a line keeps it
+    EXPECT_EQ(m_device.GetF6Config(strLine).ToText(), line("[7,9]", strFilter));
+}
+
+TEST_F(F6Settings, RulesAreKnownAgainByTheirNames) {
+    const std::string strName = "VideoAnalyseRuleV2.[0].SSBSportsInvade";
+    const auto getRules = [&] {
+        const CJson table = m_device.GetF6Config(strName);
+        std::string strRules;
+        for (size_t i = 0; i < table.View()[0]["SSBSportsInvade"].GetSize(); ++i) {
+            const CJsonView rule = table.View()[0]["SSBSportsInvade"][i];
+            strRules += rule["Name"].Or("") + std::to_string(rule["Own"].Or(0)) + " ";
+        }
+        return strRules;
+    };
+    Holds(strName, "{'SSBSportsInvade':[{'Name':'a','Own':1},{'Name':'b','Own':2},{'Name':'a','Own':3}," +
+                       ListOf(30, "{'Name':'c','Own':4}").substr(1) + "}");
+    ASSERT_EQ(Get(QVNET_CONFIG_ANALYSIS_RULES, 0, *m_rules, 207), 1);
+    // The second of three goes, the fourth is renamed, and one comes in front. The last had no place in the structure.
+    m_rules->nRuleNum = 4;
+    std::swap(m_rules->stRule[1], m_rules->stRule[2]);
+    SafeStrCopy(m_rules->stRule[3].szName, "d");
+    std::rotate(m_rules->stRule, m_rules->stRule + 3, m_rules->stRule + 4);
+    ASSERT_EQ(Set(QVNET_CONFIG_ANALYSIS_RULES, 0, *m_rules, 207), 1);
+    EXPECT_EQ(getRules(), "d0 a1 a3 b2 c4 ");
+
+    m_rules->nRuleNum = 0;
+    Holds(strName, "[{'SSBSportsInvade':[{'Name':'a'}]}]");
+    ASSERT_EQ(Set(QVNET_CONFIG_ANALYSIS_RULES, 0, *m_rules, 207), 1);
+    EXPECT_EQ(m_device.GetF6Config(strName).ToText(), "[null]\n");
+
+    m_device.Disturb("configManager.getConfig", {.nCopies = 0});
+    EXPECT_EQ(
+        QVNET_SetDevConfigEx(m_lLoginID, QVNET_CONFIG_ANALYSIS_RULES, 207, 0, m_rules.get(), sizeof(*m_rules), 200), 0);
+    EXPECT_EQ(m_device.CountRequests("configManager.setConfig"), 2U);
+}
+
 TEST_F(F6Settings, VideoInputKeepsItsThreeSetsAndFlashControls) {
     const auto options = [](int nGain) {
         return "'Mirror':true,'ExternalSyncPhase':1.5,'ImageMode':'Real','Compansation':3,'BacklightRegion':[1,2,3,4],"

@@ -6,6 +6,8 @@
 #include <limits>
 #include <locale>
 
+#include "runtime/json/json_changes.h"
+
 namespace {
 
 CJson Parsed(std::string_view strText) {
@@ -220,6 +222,29 @@ TEST(Json, WritesIntoAnyPlace) {
     EXPECT_EQ(other.ToText() + taken.ToText(), "{\"x\":null}\n{\"x\":1}\n");
     json["again"] = true;
     EXPECT_EQ(json.ToText(), "{\"again\":true}\n");
+}
+
+TEST(Json, CarriesOnlyChangesOver) {
+    const struct {
+        const char* szBefore;
+        const char* szAfter;
+        const char* szValue;
+        const char* szExpected;
+    } cases[] = {
+        {R"({"a":1,"b":2})", R"({"a":1,"b":3})", R"({"a":1.5,"b":2.5,"c":4})", R"({"a":1.5,"b":3,"c":4})"},
+        {R"({"a":{"b":0,"c":0}})", R"({"a":{"b":1,"c":0}})", "{}", R"({"a":{"b":1}})"},
+        {R"({"a":{"b":1},"c":[1]})", R"({"d":{"e":0}})", R"({"a":7,"c":[1,2],"f":0})", R"({"d":{"e":0},"f":0})"},
+        {"[1,2,3]", "[1,5,3]", "[1.5,2.5,3.5,4.5]", "[1.5,5,3.5,4.5]"},
+        {"[1,2,3]", "[1]", "[1.5,2.5,3.5,4.5]", "[1.5]"},
+        {"[1]", "[1,[2]]", "[1.5]", "[1.5,[2]]"},
+        {"[0,0,0]", "[0,1,0]", "[7]", "[7,1,0]"},
+        {"[0,0]", "[0,1]", "null", "[0,1]"},
+    };
+    for (const auto& row : cases) {
+        CJson value = Parsed(row.szValue);
+        CarryChanges(value.Root(), Parsed(row.szBefore).View(), Parsed(row.szAfter).View());
+        EXPECT_EQ(value.ToText(), std::string(row.szExpected) + '\n');
+    }
 }
 
 }  // namespace

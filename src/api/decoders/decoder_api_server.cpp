@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "device/endpoint/sdk_device_info.h"
+#include "device/requests/f6_message_calls.h"
 #include "f6/decoder_nodes.h"
 #include "f6/decoder_outputs.h"
 #include "f6/table_helpers.h"
@@ -62,11 +63,16 @@ int32_t CDecoderApiServer::SetVideoOutCfg(int32_t lLoginID, const NVD_VIDEO_OUT_
     const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return ToResult(QVNET_ERROR_INVALID_HANDLE);
     const auto merged = std::make_unique<NVD_VIDEO_OUT_LIST>();
-
+    CF6JsonNVDOutCfg table;
+    table.m_pInput = merged.get();
+    const auto change = [&](CJsonRef params) -> uint32_t {
+        if (table.m_nResult < 0) return QVNET_ERROR_FAILED;
+        if (!table.ReadTable(params.View(), *merged)) return QVNET_ERROR_WRONG_ANSWER;
+        for (NVD_VIDEO_OUT_INFO& output : InUse(merged->stOutput, merged->nCount)) {
+            if (const NVD_VIDEO_OUT_INFO* const pChanged = FindOutput(*pList, output)) output = *pChanged;
+        }
+        return table.ChangeTable(params) ? kSuccess : QVNET_ERROR_WRONG_ANSWER;
+    };
     std::lock_guard lock(device->GetConfigMutex());
-    if (!ReadF6(lLoginID, CF6JsonNVDOutCfg(), "configManager.getConfig", merged.get(), nWaitMs)) return 0;
-    for (NVD_VIDEO_OUT_INFO& output : InUse(merged->stOutput, merged->nCount)) {
-        if (const NVD_VIDEO_OUT_INFO* const pChanged = FindOutput(*pList, output)) output = *pChanged;
-    }
-    return Write(lLoginID, CF6JsonNVDOutCfg(), "configManager.setConfig", merged.get(), nWaitMs);
+    return ToResult(ChangeF6Config(lLoginID, table, -1, nWaitMs, change), kClearLastError);
 }

@@ -49,28 +49,22 @@ int32_t SetUpF6Port(int32_t lLoginID, const TransComParamV30& port) {
     if (!device) return ToResult(QVNET_ERROR_INVALID_HANDLE);
     std::lock_guard lock(device->GetConfigMutex());
 
-    CF6JsonCommAttr query;
-    std::string strReply;
-    CJson reply;
-    if (CallF6ForText(lLoginID, query, "configManager.getConfig", strReply, nullptr, -1, kWaitMs) == kSuccess) {
-        reply.Parse(strReply);
-    }
-    const CJsonView table = reply.View()["params"]["table"];
-    const auto nIndex = static_cast<size_t>(port.nPortIndex);
-    if (nIndex >= std::min(table.GetSize(), kMostPorts)) return ToResult(QVNET_ERROR_PARAMETER);
-
     COMM_PORT_ATTR line{};
     line.byDataBits = port.byDataBits;
     line.byStopBits = port.byStopBits;
     line.byParity = port.byParity;
     line.byBaudRate = port.byBaudRate;
-    CF6JsonCommon change;
-    change.Member("params.name") = "Comm";
-    const CJsonRef entry = (change.Member("params.table") = table).At(nIndex);
-    entry["Port"] = port.nPortIndex;
-    entry["ProtocolName"] = "Transcom";
-    WriteCommAttribute(entry["Attribute"], line);
-    return CCommonF6ApiServer::ExecF6Method(lLoginID, change, "configManager.setConfig", -1, kWaitMs);
+    const auto change = [&](CJsonRef params) {
+        const auto nIndex = static_cast<size_t>(port.nPortIndex);
+        if (nIndex >= std::min(params.View()["table"].GetSize(), kMostPorts)) return QVNET_ERROR_PARAMETER;
+        const CJsonRef entry = params["table"].At(nIndex);
+        entry["Port"] = port.nPortIndex;
+        entry["ProtocolName"] = "Transcom";
+        WriteCommAttribute(entry["Attribute"], line);
+        return kSuccess;
+    };
+    CF6JsonCommAttr table;
+    return ToResult(ChangeF6Config(lLoginID, table, -1, kWaitMs, change), kClearLastError);
 }
 
 int32_t OpenF6Port(int32_t lLoginID, const TransComParamV30& port, TransDataCallBack pCallBack, void* pUser) {

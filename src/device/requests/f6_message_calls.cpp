@@ -29,6 +29,27 @@ uint32_t CallF6ForText(int32_t nLoginID, CF6JsonParser& message, std::string_vie
     return F6MethodCall(nLoginID, strRequest, strReply, message.m_nResult, nWaitMs, tail);
 }
 
+uint32_t ChangeF6Config(int32_t nLoginID, CF6JsonParser& message, int32_t nChannel, uint32_t nWaitMs,
+                        const std::function<uint32_t(CJsonRef params)>& change) {
+    // Both requests name the table in the same words.
+    std::string strText;
+    CJson request;
+    if (!message.BuildJson(strText, "configManager.getConfig", nChannel)) return QVNET_ERROR_PARAMETER;
+    request.Parse(strText);
+    std::string strReply;
+    const uint32_t nReadError = F6MethodCall(nLoginID, strText, strReply, message.m_nResult, nWaitMs);
+    const bool bRefused = message.m_nResult < 0;
+    if (nReadError != kSuccess && !bRefused) return nReadError;
+
+    CJson reply;
+    reply.Parse(strReply);
+    const CJsonView table = reply.View()["params"]["table"];
+    if (!table.IsAbsent()) request["params"]["table"] = table;
+    if (const uint32_t nError = change(request["params"])) return nError;
+    request["method"] = "configManager.setConfig";
+    return F6MethodCall(nLoginID, request.ToText(), strReply, message.m_nResult, nWaitMs);
+}
+
 AX_OS::CRefPtr<CInterPdu> MakeF6Call(const CF6JsonParser& message, std::string_view strMethod, int32_t nChannel) {
     std::string strText;
     if (!message.BuildJson(strText, strMethod, nChannel)) return nullptr;

@@ -85,6 +85,10 @@ bool CJsonView::IsBool() const {
     return m_pValue && m_pValue->isBool();
 }
 
+bool CJsonView::operator==(CJsonView other) const {
+    return m_pValue && other.m_pValue ? *m_pValue == *other.m_pValue : m_pValue == other.m_pValue;
+}
+
 JsonRead CJsonView::Get(int64_t& nValue) const {
     if (!m_pValue) return JsonRead::kAbsent;
     switch (m_pValue->type()) {
@@ -164,6 +168,10 @@ void CJsonRef::Remove(std::string_view strName) const {
     if (!View().IsObject()) return;
     const auto [pBegin, pEnd] = RangeOf(strName);
     m_pValue->removeMember(pBegin, pEnd, nullptr);
+}
+
+void CJsonRef::Shorten(size_t nSize) const {
+    if (View().GetSize() > nSize) m_pValue->resize(static_cast<Json::ArrayIndex>(nSize));
 }
 
 void CJsonRef::SetObject() const {

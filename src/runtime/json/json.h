@@ -42,6 +42,8 @@ class CJsonView {
     bool IsInteger() const;  // a number without a fraction that fits 64 bits
     bool IsBool() const;
 
+    bool operator==(CJsonView other) const;  // the same content, or both nothing
+
     // Reads a value; the output keeps its content unless the result is kOk. Integers take numbers (a fraction is cut,
     // what doesn't fit the width wraps like a cast between integers) and true or false as 1 or 0, and so do fractions;
     // texts take strings.
@@ -85,6 +87,7 @@ class CJsonRef {
     CJsonRef At(size_t nIndex) const;
     CJsonRef Append() const;
     void Remove(std::string_view strName) const;
+    void Shorten(size_t nSize) const;  // an array that is longer
 
     void SetObject() const;  // an empty one
     void SetArray() const;

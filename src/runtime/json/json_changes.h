@@ -1,0 +1,12 @@
+// Changes of a value by structures that hold only a part of it.
+//
+// A structure that was read from a value is written to a text before and after its change. What differs between the two
+// is the change, and everything else of the value stays: members that the structure doesn't know, numbers that it has
+// rounded, texts that it has cut.
+#pragma once
+
+#include "runtime/json/json.h"
+
+// Carries over, member by member and element by element, what `after` has other than `before`. What the value lacks of
+// an array that has changed is completed from `after`.
+void CarryChanges(CJsonRef value, CJsonView before, CJsonView after);
