@@ -100,6 +100,16 @@ TEST_F(FaceLibraryTest, TheLifeOfAPerson) {
     EXPECT_EQ(m_device.CountRequests("FaceAlignment.modifyPerson"), 1U);
 }
 
+TEST_F(FaceLibraryTest, OnlyThePersonWithTheIdIsChanged) {
+    m_device.On("FaceAlignment.getPersons",
+                F6Reply(R"({"result":true,"params":{"persons":[{"personID":"p10","name":"Eve"}]}})"));
+    const FACE_PERSON_INFO person = MakePerson("Ann");
+    EXPECT_FAILS_WITH(QVNET_FACE_ModifyPerson(m_lLoginID, "p1", &person, kWait), QVNET_ERROR_PARAMETER);
+    EXPECT_EQ(m_device.CountRequests("FaceAlignment.modifyPerson"), 0U);
+    EXPECT_EQ(QVNET_FACE_ModifyPerson(m_lLoginID, "p10", &person, kWait), 0);  // is sent, but nobody has this id
+    EXPECT_EQ(m_device.CountRequests("FaceAlignment.modifyPerson"), 1U);
+}
+
 TEST_F(FaceLibraryTest, ConditionsSendWhatIsSet) {
     for (const char* szName : {"a", "b", "c"})
         AddPerson(szName);

@@ -146,10 +146,12 @@ int32_t QVNET_FACE_ModifyPerson(int32_t lLoginID, const char* szPersonID, const 
     return ApiCall([&] {
         if (!IsValid(pPerson) || !HasText(szPersonID)) return ToResult(QVNET_ERROR_PARAMETER);
         FACE_PERSON_CONDITION condition{};
-        SafeStrCopy(condition.szPersonID, CFaceId(szPersonID).szText);
+        const CFaceId id(szPersonID);
+        SafeStrCopy(condition.szPersonID, id.szText);
         FACE_PERSON_RECORD record;
         if (!QVNET_FACE_GetPersonByCond(lLoginID, &condition, &record, 1, nullptr, nWait)) return 0;
-        if (!HasText(record.szPersonID)) return ToResult(QVNET_ERROR_PARAMETER);
+        // A device may find persons whose ids only begin like this.
+        if (FieldText(record.szPersonID) != FieldText(id.szText)) return ToResult(QVNET_ERROR_PARAMETER);
         record.person = *pPerson;
         return Send<CF6JsonFaceModPerson>(lLoginID, "FaceAlignment.modifyPerson", &record, nWait);
     });
