@@ -82,10 +82,12 @@ typedef struct FACE_BATCH_PARAM {
 
 /*
  * Prepares adding persons from the files that end in .jpg or .jpeg in a folder and the folders below it. Each gets
- * three pictures at most, and none whose path is longer than 259 characters. Returns the handle, or 0.
+ * three pictures at most, none whose path is longer than 259 characters, and none of 1 MiB (1048576 bytes) or more:
+ * make larger photos smaller first. Returns the handle, or 0.
  *
- * The callback tells of each person that was added, also if the device has refused the pictures. The batch fails at
- * once when three persons in a row are refused, and at its end when any was.
+ * The callback tells of each person that was added, also if the device has refused the pictures, but not of one without
+ * a picture that could be sent. The batch fails at once when three persons in a row are refused, and at its end when
+ * any was, or was not told of.
  */
 QVNET_API int32_t QVNET_FACE_BatchAdd(int32_t lLoginID, const FACE_BATCH_PARAM* pParam, FaceProgressCallBack cbProgress,
                                       void* pUser);

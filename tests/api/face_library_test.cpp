@@ -347,6 +347,16 @@ TEST_F(FaceTransferTest, ABatchWithRefusedPersonsFailsAtItsEnd) {
               (CStoredFaces::Pictures{{"all", {"all/own.jpg"}}, {"sam", {"all/sam/a.jpg", "all/sam/b.jpg"}}}));
 }
 
+TEST_F(FaceTransferTest, ABatchWithPicturesTooLargeFailsAtItsEnd) {
+    MakePictures({"all/ann/a.jpg", "all/bob/a.jpg", "all/sam/a.jpg", "all/sam/b.jpg"});
+    for (const char* szPath : {"all/bob/a.jpg", "all/sam/a.jpg"})
+        fs::resize_file(m_folder / szPath, 1 << 20);
+    ASSERT_EQ(QVNET_FACE_BatchAddControl(OpenBatch(m_folder / "all", QVNET_FACE_NAME_BY_FOLDER), QVNET_FACE_START), 1);
+    EXPECT_EQ(m_reports.AwaitLast(0, 0), (Reports{{3, 1}, {3, 2}, {0, 0}}));
+    EXPECT_EQ(m_faces.GetPictures(),
+              (CStoredFaces::Pictures{{"ann", {"all/ann/a.jpg"}}, {"bob", {}}, {"sam", {"all/sam/b.jpg"}}}));
+}
+
 TEST_F(FaceTransferTest, ABatchGivesUpAfterThreeRefusalsInARow) {
     MakePictures({"all/refused1.jpg", "all/refused2.jpg", "all/refused3.jpg", "all/sam.jpg"});
     ASSERT_EQ(QVNET_FACE_BatchAddControl(OpenBatch(m_folder / "all", QVNET_FACE_NAME_BY_FILE), QVNET_FACE_START), 1);

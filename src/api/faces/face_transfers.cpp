@@ -35,8 +35,9 @@ CFaceBatchJob::CLibrary MakeLibrary(int32_t lLoginID, const CFaceId& group) {
         return std::string(id.szText);
     };
     const auto addImage = [=](const std::string& strPersonID, const std::string& strPath) {
-        CFaceApiServer::GetInstance().FACE_AddFaceImage(lLoginID, strPersonID.c_str(), strPath.c_str(),
-                                                        static_cast<int32_t>(strPath.size()), nullptr, kAddWaitMs);
+        const int32_t nResult = CFaceApiServer::GetInstance().FACE_AddFaceImage(
+            lLoginID, strPersonID.c_str(), strPath.c_str(), static_cast<int32_t>(strPath.size()), nullptr, kAddWaitMs);
+        return nResult != 0 || CSDKDataCenterEx::GetLastError() != QVNET_ERROR_FILE;
     };
     return {addPerson, addImage};
 }

@@ -28,9 +28,14 @@ bool CFaceBatchJob::Prepare() {
 int32_t CFaceBatchJob::Step() {
     if (!m_bRunning) return 0;
     const auto person = m_persons.extract(m_persons.begin());
-    if (AddPerson(person.key(), person.mapped())) {
+    if (const std::string strPersonID = AddPerson(person.key()); !strPersonID.empty()) {
         m_nFailCount = 0;
-        ReportProgress(m_nTotal, ++m_nDone);
+        // Pictures that the device refuses don't count against the person, but without any that could be sent nobody
+        // can be recognised.
+        size_t nSent = 0;
+        for (const std::string& strPath : person.mapped())
+            nSent += m_library.addImage(strPersonID, strPath);
+        if (nSent > 0) ReportProgress(m_nTotal, ++m_nDone);
     } else {
         ++m_nFailCount;
         WriteLog("CFileCommMdl::DealFaceBatchAdd AddPerson FAIL! %d", GetLoginId());
@@ -40,14 +45,9 @@ int32_t CFaceBatchJob::Step() {
     return 0;
 }
 
-// Pictures that the device refuses don't count against the person.
-bool CFaceBatchJob::AddPerson(const std::string& strName, const std::vector<std::string>& pictures) {
+std::string CFaceBatchJob::AddPerson(const std::string& strName) {
     FACE_PERSON_INFO person{};
     SafeStrCopy(person.szName, strName);
     person.nThreshold = m_nThreshold;
-    const std::string strPersonID = m_library.addPerson(person);
-    if (strPersonID.empty()) return false;
-    for (const std::string& strPath : pictures)
-        m_library.addImage(strPersonID, strPath);
-    return true;
+    return m_library.addPerson(person);
 }

@@ -15,7 +15,8 @@ class CFaceBatchJob final : public CFaceJob {
     // The group that is filled.
     struct CLibrary {
         std::function<std::string(const FACE_PERSON_INFO& person)> addPerson;  // the new id; empty after a failure
-        std::function<void(const std::string& strPersonID, const std::string& strPath)> addImage;
+        // Whether the picture was sent.
+        std::function<bool(const std::string& strPersonID, const std::string& strPath)> addImage;
     };
 
     CFaceBatchJob(CFileCommMdl& module, FileParam param, EPersonNaming eNaming, int32_t nThreshold, CLibrary library);
@@ -24,7 +25,8 @@ class CFaceBatchJob final : public CFaceJob {
     bool Prepare() override;
     int32_t Step() override;
 
-    bool AddPerson(const std::string& strName, const std::vector<std::string>& pictures);
+    // The new id, or an empty one.
+    std::string AddPerson(const std::string& strName);
 
     const EPersonNaming m_eNaming;
     const int32_t m_nThreshold;
