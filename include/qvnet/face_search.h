@@ -54,7 +54,8 @@ QVNET_API int32_t QVNET_FACE_SearchBegin(int32_t lLoginID, const FACE_SEARCH_CON
  * for each page of 32. Events without a person id are not delivered, and that includes those of strangers.
  *
  * When the device fails before there is any event, the result is 0. When it fails later the result is 1, and the last
- * error, which is 0 otherwise, tells that the search isn't at its end.
+ * error, which is 0 otherwise, tells that the search isn't at its end. A device that gives the same events for ever
+ * fails with QVNET_ERROR_WRONG_ANSWER.
  */
 QVNET_API int32_t QVNET_FACE_SearchNext(int32_t lSearchHandle, FACE_MATCH_RECORD* pEvents, int32_t nCapacity,
                                         int32_t* pnCount, int32_t nWait);

@@ -7,6 +7,7 @@
 #include "qvnet/sensor_history.h"
 #include "qvnet/sensors.h"
 #include "simulator/keyed_search.h"
+#include "simulator/test_texts.h"
 
 namespace {
 
@@ -190,6 +191,22 @@ TEST_P(KeyedSearchTest, ItsHandleIsOfItsKindAndEndsWithTheLogin) {
     EXPECT_GT(m_kind.pBegin(LogIn(m_device)), 0);  // is left to the clean-up
 }
 
+using FaceEventsTest = KeyedSearchTest;
+
+TEST_P(FaceEventsTest, ALongRunOfStrangersIsNotTheEnd) {
+    std::vector<std::string> elements = MakeElements(24);
+    elements.insert(elements.begin() + 19, 1100, R"({"code":"FaceStranger"})");
+    m_search.SetElements(elements);
+    const int32_t lHandle = m_kind.pBegin(m_lLoginID);
+    EXPECT_EQ(m_kind.pNext(lHandle, 20, kWait), (CFound{1, 0, Range(1, 20)}));
+    EXPECT_EQ(m_kind.pNext(lHandle, 20, kWait), (CFound{1, 0, Range(21, 24)}));
+
+    m_device.On(m_kind.pForm->szNext,
+                F6Reply(R"({"result":true,"params":{"Datas":)" + ListOf(32, R"({"code":"FaceStranger"})") + "}}"));
+    EXPECT_EQ(m_kind.pNext(lHandle, 32, kWait), (CFound{0, QVNET_ERROR_WRONG_ANSWER, {}}));
+}
+
+INSTANTIATE_TEST_SUITE_P(All, FaceEventsTest, testing::Values(kKinds[0]), testing::PrintToStringParamName());
 INSTANTIATE_TEST_SUITE_P(All, KeyedSearchTest, testing::ValuesIn(kKinds), testing::PrintToStringParamName());
 
 }  // namespace

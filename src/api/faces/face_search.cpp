@@ -1,5 +1,8 @@
 #include "qvnet/face_search.h"
 
+#include <string>
+#include <utility>
+
 #include "api/f6/f6_exports.h"
 #include "api/faces/face_api_server.h"
 #include "api/search_steps.h"
@@ -29,14 +32,38 @@ uint32_t Open(CFaceSearch& search, const FACE_SEARCH_CONDITION& condition, uint3
     return nError == kSuccess && search.nToken < 1 ? QVNET_ERROR_WRONG_ANSWER : nError;
 }
 
+// Long runs of strangers are nothing unusual, and some may look the same. But a device may also give one page for ever.
+class CRepeatedEvents {
+  public:
+    bool AreTooMany(const std::string& strReply, size_t nEvents) {
+        constexpr size_t kMost = 10000;
+        CJson reply;
+        reply.Parse(strReply);
+        std::string strEvents = reply.View()["params"].ToText();
+        m_nRepeated = strEvents == m_strBefore ? m_nRepeated + nEvents : 0;
+        m_strBefore = std::move(strEvents);
+        return m_nRepeated > kMost;
+    }
+
+  private:
+    std::string m_strBefore;
+    size_t m_nRepeated = 0;
+};
+
 CPager<FACE_MATCH_RECORD> MakePager(const CFaceSearch& search, uint32_t nWaitMs) {
-    // Long runs of strangers are nothing unusual.
-    constexpr CPageRules kRules = {.nMaxUselessPages = 1000};
-    const auto fetch = [=](CPage<FACE_MATCH_RECORD>& page) {
+    constexpr CPageRules kRules = {.nMaxUselessPages = SIZE_MAX};
+    const auto fetch = [=, repeated = CRepeatedEvents()](CPage<FACE_MATCH_RECORD>& page) mutable {
         CF6JsonFaceSearchNext message(search.nToken, page.nAsked);
-        const uint32_t nError = FetchF6Page(search.lLoginID, message, "FaceAlignment.nextFaceEvent", page, nWaitMs);
+        std::string strReply;
+        const uint32_t nError =
+            CallF6ForText(search.lLoginID, message, "FaceAlignment.nextFaceEvent", strReply, nullptr, -1, nWaitMs);
+        if (nError != kSuccess) return nError;
+        size_t nLength = 0;
+        const std::span output(reinterpret_cast<uint8_t*>(page.records.data()), page.records.size_bytes());
+        if (!message.ParseJson(strReply, output, nLength)) return QVNET_ERROR_WRONG_ANSWER;
+        page.nRead = nLength / sizeof(FACE_MATCH_RECORD);
         page.nSent = message.m_nListSize;
-        return nError;
+        return repeated.AreTooMany(strReply, page.nSent) ? QVNET_ERROR_WRONG_ANSWER : kSuccess;
     };
     const auto judge = [](const FACE_MATCH_RECORD& event) {
         return HasText(event.szPersonID) ? kTakeRecord : kSkipRecord;
