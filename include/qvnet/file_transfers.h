@@ -29,7 +29,7 @@ typedef void (*TransferProgressCallBack)(int32_t lHandle, int32_t nTotal, int32_
  *   size    -1         all has been sent
  *   -1      0 or more  the device's own progress in installing it
  *   0       -1         the device has installed it
- *   0       -2         the device has rejected it, or the file couldn't be read to its end
+ *   0       -2         the device has rejected it, or not all of the file could be read or sent
  *   0       0          the device has said something else
  */
 typedef void (*UpgradeCallBack)(int32_t lLoginID, int32_t lUpgradeID, int32_t nTotal, int32_t nPosition, void* pUser);

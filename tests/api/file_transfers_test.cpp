@@ -1,4 +1,5 @@
 #include <cmath>
+#include <future>
 #include <numbers>
 
 #include "api/transfer_test.h"
@@ -137,6 +138,46 @@ TEST_F(FileTransfersTest, UpgradesThatFail) {
     EXPECT_FAILS_WITH(StartUpgrade("QV", reports), QVNET_ERROR_NOT_SUPPORTED);
 }
 
+TEST_F(FileTransfersTest, FirmwareWaitsForADeviceThatStalls) {
+    constexpr int32_t kSize = 100000;
+    const int32_t lPort = QVNET_CreateTransComChannel(m_lLoginID, 0, 4, 8, 1, 3, nullptr, nullptr);
+    CTransferReports reports;
+    const int32_t lHandle = StartUpgrade(MakeFileBytes(kSize), reports);
+    std::promise<void> goOn;
+    m_device.On({0x20, 2}, [going = goOn.get_future().share()](const CDeviceRequest&) {
+        going.wait();
+        return CFrames();
+    });
+    const std::string strSerial(256 << 10, 'x');
+    while (QVNET_SendTransComData(lPort, strSerial.data(), static_cast<int32_t>(strSerial.size())) == 1) {
+        // until the queue is full
+    }
+    ASSERT_EQ(QVNET_SendUpgrade(lHandle), 1);
+    std::this_thread::sleep_for(200ms);  // several steps
+    goOn.set_value();
+    EXPECT_EQ(reports.AwaitLast(0, -1),
+              CTransferReports::OfBlocks(kSize, 4096, {{kSize, -1}, {-1, 40}, {-1, 100}, {0, -1}}));
+    EXPECT_EQ(m_desk.GetFirmware().strFault, "");
+    EXPECT_TRUE(m_desk.GetFirmware().strBytes == MakeFileBytes(kSize));
+    QVNET_StopUpgrade(lHandle);
+}
+
+TEST_F(FileTransfersTest, LostLinkIsTheEndOfWhatIsSentOverIt) {
+    Intervals().nOfflineHoldMs = 60000;  // the login stays, and with it the handles
+    const std::string strFile = MakeFileBytes(1 << 20);
+    CTransferReports upgrade, import;
+    const int32_t lUpgrade = StartUpgrade(strFile, upgrade), lImport = Import(MakeFile("in", strFile), import);
+    ASSERT_EQ(QVNET_SendUpgrade(lUpgrade), 1);
+    ASSERT_TRUE(upgrade.AwaitAny() && import.AwaitAny());
+    m_device.DropLinks();
+    for (const CTransferReports* const pReports : {&upgrade, &import}) {
+        const Reports reports = pReports->AwaitLast(0, -2);
+        EXPECT_THAT(reports, testing::Not(testing::Contains(Pair(strFile.size(), -1))));
+    }
+    QVNET_StopUpgrade(lUpgrade);
+    QVNET_StopImportCfgFile(lImport);
+}
+
 TEST_F(FileTransfersTest, SubLinkMayDropOnlyDuringAnUpgrade) {
     enum EWhen { kDuring, kAfterVerdict, kAfterStop };
     for (const EWhen eWhen : {kDuring, kAfterVerdict, kAfterStop}) {
@@ -245,10 +286,16 @@ TEST_F(FileTransfersTest, ExportsThatFail) {
     const int32_t lHandle = Export(strPath, reports);
     EXPECT_EQ(reports.AwaitLast(0, 0), (Reports{{2000, 1024}, {0, 0}}));
     OfferExport(m_device, "abc");
-    CTransferReports fullDisk;
+    CTransferReports fullDisk, cut;
     EXPECT_EQ(Export("/dev/full", fullDisk), lHandle);
     EXPECT_EQ(fullDisk.AwaitLast(3, -2), (Reports{{3, 3}, {3, -2}}));
     QVNET_StopExportCfgFile(lHandle);
+
+    frames.back() = MakeExport("").back();
+    AnswerExport(frames);
+    const int32_t lCut = Export(strPath, cut);
+    EXPECT_EQ(cut.AwaitLast(2000, -2), (Reports{{2000, 1024}, {2000, -2}}));
+    QVNET_StopExportCfgFile(lCut);
 
     MarkLastError();
     EXPECT_FAILS_WITH(Export(m_folder / "no/folder", reports), kUntouched);
@@ -347,6 +394,18 @@ TEST_F(FileTransfersTest, EveryUploadOfASoundHasItsEndBlock) {
     upload(MakeWave(1, 8000, 4, "compressed", 17), {{-1, -1}});
     m_device.Disturb("FileManager.uploadFile", {.nCopies = 0}, 1);
     upload(MakeWave(1, 8000, 16, "unheard"), {{-1, -1}});
+}
+
+TEST_F(FileTransfersTest, OnlyARefusedEndBlockSpoilsTheSound) {
+    const CAsked end([](const CDeviceRequest& asked) { return asked.GetJson()["params"]["Status"].Or("") == "End"; });
+    for (const auto& [disturbance, nEnd] : {std::pair(CDisturbance{.refusal = 1}, -1), {{.nCopies = 0}, 49}}) {
+        m_device.StopDisturbing();
+        m_device.Disturb(end, disturbance);
+        CTransferReports reports;
+        const int32_t lHandle = Upload(MakeWave(1, 8000, 16, "sound"), reports);
+        EXPECT_EQ(reports.AwaitLast(nEnd, nEnd), (Reports{{49, 48}, {nEnd, nEnd}}));
+        QVNET_StopUploadAudio(lHandle);
+    }
 }
 
 // --- All of them

@@ -1,5 +1,6 @@
 #include "device/features/file_transfers.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "framework/sdk_data_center.h"
@@ -67,8 +68,10 @@ void CFileTransfers::OnSetSendQueueReq(const CRefPtr<CDevUpgrage>& request) {
         m_connection.SendToConnection(request, kAskDevice);
         return;
     }
-    m_connection.SendToConnection(request, kPlain);
-    if (request->m_nStep == CDevUpgrage::kEnd) ResetSendQueue();
+    // Its sender has to know whether a full queue has refused it, or there is no link any more.
+    const int32_t nResult = m_connection.SendToConnection(request, kPlain);
+    m_connection.AnswerItself(request, std::min(nResult, 0));
+    if (request->m_nStep == CDevUpgrage::kEnd && nResult > 0) ResetSendQueue();
 }
 
 void CFileTransfers::OnUpgradeDeviceAck(const CRefPtr<CDevUpgrageAck>& answer) {

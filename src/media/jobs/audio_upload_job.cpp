@@ -65,8 +65,11 @@ int32_t CAudioUploadJob::Step() {
 
     m_bRunning = false;
     m_wave.Close();
-    SendEnd();
-    if (!bFailed) ReportProgress(m_wave.GetSize(), m_wave.GetSize());
+    const bool bRefused = !SendEnd();
+    if (!bFailed) {
+        const int64_t nEnd = bRefused ? -1 : m_wave.GetSize();
+        ReportProgress(nEnd, nEnd);
+    }
     m_finished.Set();
     return 0;
 }
@@ -96,20 +99,23 @@ bool CAudioUploadJob::SendSamples(std::span<const uint8_t> samples) {
 
 bool CAudioUploadJob::SendFrame(std::span<const uint8_t> frame) {
     std::lock_guard lock(m_sendMutex);
-    return m_eNext == kEndBlock || SendAudioBlock(std::exchange(m_eNext, kFurtherBlock), frame);
+    return m_eNext == kEndBlock || SendAudioBlock(std::exchange(m_eNext, kFurtherBlock), frame) == kTaken;
 }
 
-void CAudioUploadJob::SendEnd() {
+// False when the device has refused the end. Some don't answer it.
+bool CAudioUploadJob::SendEnd() {
     std::lock_guard lock(m_sendMutex);
-    if (std::exchange(m_eNext, kEndBlock) != kEndBlock) SendAudioBlock(kEndBlock, {});
+    return std::exchange(m_eNext, kEndBlock) == kEndBlock || SendAudioBlock(kEndBlock, {}) != kRefused;
 }
 
-bool CAudioUploadJob::SendAudioBlock(EBlockKind eKind, std::span<const uint8_t> frame) {
+CAudioUploadJob::EOutcome CAudioUploadJob::SendAudioBlock(EBlockKind eKind, std::span<const uint8_t> frame) {
     constexpr int32_t kWaitMs = 2000;
     const CPduRef request = SpeaksF6() ? MakeF6Block(eKind, frame) : MakeDvripBlock(eKind, frame);
-    if (!request) return false;
+    if (!request) return kRefused;
     request->SetTimeout(kWaitMs);
-    return !Ask(request).IsNull();
+    const CPduRef answer = GetAnswer(request);
+    if (!answer) return kUnanswered;
+    return answer->GetSubId() == "0" ? kTaken : kRefused;
 }
 
 CPduRef CAudioUploadJob::MakeDvripBlock(EBlockKind eKind, std::span<const uint8_t> frame) const {

@@ -21,14 +21,15 @@ class CAudioUploadJob final : public CFileJob {
 
   private:
     enum EBlockKind : uint8_t { kFurtherBlock = 0, kFirstBlock = 1, kEndBlock = 2 };
+    enum EOutcome { kTaken, kRefused, kUnanswered };
 
     int32_t Step() override;
     void OnStop() override;
 
     bool SendSamples(std::span<const uint8_t> samples);
     bool SendFrame(std::span<const uint8_t> frame);
-    void SendEnd();
-    bool SendAudioBlock(EBlockKind eKind, std::span<const uint8_t> frame);
+    bool SendEnd();
+    EOutcome SendAudioBlock(EBlockKind eKind, std::span<const uint8_t> frame);
     CoreFrame::CPduRef MakeDvripBlock(EBlockKind eKind, std::span<const uint8_t> frame) const;
     CoreFrame::CPduRef MakeF6Block(EBlockKind eKind, std::span<const uint8_t> frame) const;
 

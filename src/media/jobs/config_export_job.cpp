@@ -56,8 +56,12 @@ void CConfigExportJob::OnConfigExportData(const CImExDevConfigAck& answer) {
 void CConfigExportJob::TakeBlock(std::span<const uint8_t> bytes) {
     // An application that doesn't keep up misses some progress, so that the queue of events has room for the end.
     constexpr size_t kMaxWaitingReports = 4096;
+    if (bytes.empty()) return;
     const auto block = CConfigFileBlock::Read(bytes);
-    if (!block) return;
+    if (!block) {
+        m_bComplete = false;
+        return;
+    }
     m_nTotal = block->nTotalSize;
     m_nDone += static_cast<int64_t>(block->data.size());
     if (!m_file.Write(block->data.data(), block->data.size())) m_bComplete = false;

@@ -35,11 +35,11 @@ int32_t CConfigImportJob::Step() {
     if (!m_bRunning) return 0;
     std::array<uint8_t, CConfigFileBlock::kMaxData> data;
     const size_t nRead = m_file.Read(data.data(), data.size());
-    if (nRead > 0) SendBlock({data.data(), nRead});
-    if (nRead == data.size()) return kStepPauseMs;
+    const bool bSent = nRead == 0 || SendBlock({data.data(), nRead});
+    if (bSent && nRead == data.size()) return kStepPauseMs;
     if (!m_bRunning) return 0;  // stopped from inside the report: the device must not take the file
 
-    const int32_t nResult = m_file.Tell() == m_file.GetSize() ? AskResult() : kFailed;
+    const int32_t nResult = bSent && m_file.Tell() == m_file.GetSize() ? AskResult() : kFailed;
     m_file.Close();
     m_bRunning = false;
     ReportProgress(0, nResult);
@@ -55,15 +55,17 @@ AX_OS::CRefPtr<CImExDevConfig> CConfigImportJob::MakeRequest(CImExDevConfig::ESt
     return request;
 }
 
-void CConfigImportJob::SendBlock(std::span<const uint8_t> data) {
+bool CConfigImportJob::SendBlock(std::span<const uint8_t> data) {
     const CConfigFileBlock block{.nTotalSize = static_cast<uint32_t>(m_file.GetSize()),
                                  .strFileName = GetFileName(m_param.strFilePath),
                                  .nNumber = m_file.GetReadCount() - 1,
                                  .data = data};
     const auto request = MakeRequest(CImExDevConfig::kData);
     request->WriteBytes(0, block.Write());
-    Post(request);
+    request->SetTimeout(kSendWaitMs);
+    if (!Ask(request)) return false;
     ReportProgress(m_file.GetSize(), m_file.Tell());
+    return true;
 }
 
 // Ends the file, and gives the position of the last report.

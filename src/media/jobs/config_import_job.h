@@ -19,7 +19,7 @@ class CConfigImportJob final : public CFileJob {
     int32_t Step() override;
 
     AX_OS::CRefPtr<CImExDevConfig> MakeRequest(CImExDevConfig::EStep eStep) const;
-    void SendBlock(std::span<const uint8_t> data);
+    bool SendBlock(std::span<const uint8_t> data);
     int32_t AskResult();
 
     const uint8_t m_nType;

@@ -30,14 +30,14 @@ void CFileJob::BeginSteps(uint32_t nDelayMs) {
 // --- The device
 
 CPduRef CFileJob::Ask(const CPduRef& request) {
-    const CPduRef answer = m_module->SendToDevice(request, true);
+    const CPduRef answer = GetAnswer(request);
     return answer && answer->GetSubId() == "0" ? answer : nullptr;
 }
 
 CRefPtr<CInterPdu> CFileJob::CallMethod(const CRefPtr<CInterPdu>& call, int32_t nWaitMs) {
     if (!call || !SpeaksF6()) return nullptr;
     call->SetTimeout(nWaitMs);
-    const auto answer = m_module->SendToDevice(call, true).Cast<CInterPdu>();
+    const auto answer = GetAnswer(call).Cast<CInterPdu>();
     return answer && answer->m_nResult >= 0 ? answer : nullptr;
 }
 

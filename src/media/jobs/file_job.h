@@ -50,6 +50,8 @@ class CFileJob : public AX_OS::IReferable {
     static constexpr int32_t kFailed = -2;
 
     static constexpr int32_t kStepPauseMs = 50;
+    // For requests that the connection answers, as soon as it has put them in line or couldn't.
+    static constexpr int32_t kSendWaitMs = 10000;
 
     CFileJob(CFileCommMdl& module, FileParam param);
 
@@ -80,7 +82,9 @@ class CFileJob : public AX_OS::IReferable {
     void ReleaseMessages() { m_module->ReleaseStream(CFileCommMdl::kStream); }
 
     void Post(const CoreFrame::CPduRef& request) { m_module->SendToDevice(request, false); }
-    // Waits for the answer, but not beyond the end of the handle. Empty without one, and when its result isn't 0.
+    // Waits for the answer, but not beyond the end of the handle. Empty without one.
+    CoreFrame::CPduRef GetAnswer(const CoreFrame::CPduRef& request) { return m_module->SendToDevice(request, true); }
+    // The same, and empty also when the answer's result isn't 0.
     CoreFrame::CPduRef Ask(const CoreFrame::CPduRef& request);
     // The same for an F6 call (MakeF6Call), whose result may be any number that isn't negative.
     AX_OS::CRefPtr<CInterPdu> CallMethod(const AX_OS::CRefPtr<CInterPdu>& call, int32_t nWaitMs);

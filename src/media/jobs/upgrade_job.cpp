@@ -1,13 +1,14 @@
 #include "media/jobs/upgrade_job.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
 #include <vector>
 
 #include "protocol/qvav/frame_pack.h"
 #include "runtime/log_writer.h"
+#include "runtime/text.h"
 #include "runtime/text_bytes.h"
+#include "transport/connection.h"
 
 namespace {
 
@@ -70,41 +71,50 @@ uint32_t CUpgradeJob::Send() {
 
 int32_t CUpgradeJob::Step() {
     for (int32_t i = 0; m_bRunning; ++i) {
-        if (i == kBlocksOfStep) return kStepPauseMs;
-        if (SendBlock()) continue;
-        if (m_bRunning) SendEnd();
-        break;
+        if (i == kBlocksOfStep && !m_bAllRead) return kStepPauseMs;
+        const bool bEnd = !HasBlock();
+        const int32_t nResult = bEnd ? SendEnd() : SendBlock();
+        if (nResult == kTransportQueueFull) return kStepPauseMs;  // then the same is sent again
+        if (nResult != kTransportDone && m_bRunning.exchange(false)) ReportProgress(0, kFailed);
+        if (bEnd) break;
     }
     m_file.Close();
+    m_block.clear();
     return 0;
 }
 
-// False after the last one, which is short or empty.
-bool CUpgradeJob::SendBlock() {
-    std::array<uint8_t, CDevUpgrage::kBlockSize> buffer;
-    const auto nLeft = static_cast<size_t>(m_nSize - m_file.Tell());
-    const std::span block(buffer.data(), m_file.Read(buffer.data(), std::min(buffer.size(), nLeft)));
-    if (block.empty()) return false;
+// Reads the next one when the last has been sent. False at the end of the file.
+bool CUpgradeJob::HasBlock() {
+    constexpr size_t kSize = CDevUpgrage::kBlockSize;
+    if (m_block.empty() && !m_bAllRead) {
+        const auto nLeft = static_cast<size_t>(m_nSize - m_file.Tell());
+        m_block.resize(kSize);
+        m_block.resize(m_file.Read(m_block.data(), std::min(kSize, nLeft)));
+        m_bAllRead = m_block.size() < kSize;
+        if (m_file.GetReadCount() == 1) SetOwnMark(m_block);
+    }
+    return !m_block.empty();
+}
 
+int32_t CUpgradeJob::SendBlock() {
     const auto request = CDevUpgrage::Create();
     request->m_nStep = CDevUpgrage::kData;
     request->m_nValue1 = m_nType;
     request->m_nBlockIndex = m_file.GetReadCount() - 1;
     request->m_nFileSize = m_nSize;
-    if (request->m_nBlockIndex == 0) SetOwnMark(block);
-    request->WriteBytes(0, block);
+    request->WriteBytes(0, m_block);
     request->SetDirect(true);
-    Post(request);
-    ReportProgress(m_nSize, m_file.Tell());
-    return block.size() == buffer.size();
+    const int32_t nResult = SendStep(request);
+    if (nResult == kTransportDone) {
+        m_block.clear();
+        ReportProgress(m_nSize, m_file.Tell());
+    }
+    return nResult;
 }
 
-void CUpgradeJob::SendEnd() {
-    if (m_file.Tell() != m_nSize) {
-        // The end would have the device install a part of its firmware.
-        m_bRunning = false;
-        return ReportProgress(0, kFailed);
-    }
+int32_t CUpgradeJob::SendEnd() {
+    // The end would have the device install a part of its firmware.
+    if (m_file.Tell() != m_nSize) return kTransportFailed;
     const auto request = CDevUpgrage::Create();
     request->m_nStep = CDevUpgrage::kEnd;
     request->m_strStep = "End";
@@ -112,9 +122,16 @@ void CUpgradeJob::SendEnd() {
     request->m_nValue2 = m_nSubType;
     request->m_nBlockCount = static_cast<uint8_t>(m_file.GetReadCount());
     HoldMessages();  // the application hears of the end before it hears what the device makes of it
-    Post(request);
-    ReportProgress(m_nSize, kAtEnd);
+    const int32_t nResult = SendStep(request);
+    if (nResult == kTransportDone) ReportProgress(m_nSize, kAtEnd);
     ReleaseMessages();
+    return nResult;
+}
+
+int32_t CUpgradeJob::SendStep(const AX_OS::CRefPtr<CDevUpgrage>& request) {
+    request->SetTimeout(kSendWaitMs);
+    const CoreFrame::CPduRef answer = GetAnswer(request);
+    return answer ? TextToInt(answer->GetSubId()) : kTransportFailed;
 }
 
 void CUpgradeJob::OnMessage(const CoreFrame::CPduRef& pdu) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "media/jobs/file_job.h"
 #include "protocol/control_messages.h"
@@ -19,12 +20,19 @@ class CUpgradeJob final : public CFileJob {
     int32_t Step() override;
     void OnMessage(const CoreFrame::CPduRef& pdu) override;
 
-    bool SendBlock();
-    void SendEnd();
+    // These two give an ETransportResult.
+    int32_t SendBlock();
+    int32_t SendEnd();
+    int32_t SendStep(const AX_OS::CRefPtr<CDevUpgrage>& request);
+    bool HasBlock();
     void OnUpgradeAck(const CDevUpgrageAck& answer);
 
     const uint8_t m_nType;
     const uint8_t m_nSubType;
     CSDKFile m_file;
     uint32_t m_nSize = 0;  // as announced
+
+    // Of the steps.
+    std::vector<uint8_t> m_block;  // the last one read, until it has been sent
+    bool m_bAllRead = false;
 };
