@@ -8,6 +8,7 @@
 #include "message/module_name.h"
 #include "runtime/diagnostics.h"
 #include "runtime/intervals.h"
+#include "runtime/memory_pool.h"
 
 using std::chrono::milliseconds;
 
@@ -184,7 +185,8 @@ milliseconds CCmdDealMdl::KeepHouse() {
     bool bBusy = false;
     const bool bPolled = PollCommMdls(bBusy);
     PrintStatistics();
-    if (!bPolled) return UntilRemoval();
+    const bool bPoolKeepsSome = CMemeryPool::GetInstance().Shrink();
+    if (!bPolled && !bPoolKeepsSome) return UntilRemoval();
     return std::min(UntilRemoval(), milliseconds(bBusy ? Intervals().nBusyPollMs : Intervals().nPollMs));
 }
 

@@ -11,6 +11,7 @@
 #include "framework/sdk_data_center.h"
 #include "runtime/callback_threads.h"
 #include "runtime/diagnostics.h"
+#include "runtime/memory_pool.h"
 #include "transport/nat/nat_connection.h"
 #include "transport/socket_engine.h"
 
@@ -59,6 +60,7 @@ void CSDKManage::Stop() {
     WQNatGlobalCleanup();
     IOCPCleanup();
     center.Reset();
+    CMemeryPool::GetInstance().Clear();
 }
 
 void CSDKManage::CleanModules() {

@@ -1,26 +1,24 @@
 #include "runtime/memory_pool.h"
 
+#include <malloc.h>
+
 #include <algorithm>
+#include <bit>
 #include <cstring>
+#include <iterator>
+#include <utility>
 
 namespace {
 
-constexpr size_t kHeadroom = 128;
 constexpr size_t kMaxSize = size_t{1} << 30;
 
-struct ClassLimits {
-    size_t nCapacity;
-    size_t nMaxFree;
-};
-constexpr ClassLimits kLimits[] = {
-    {1024 + kHeadroom, 10000},      {4096 + kHeadroom, 10000},     {8192 + kHeadroom, 10000},
-    {16384 + kHeadroom, 10000},     {32768 + kHeadroom, 10000},    {65536 + kHeadroom, 2000},
-    {128 * 1024 + kHeadroom, 2000}, {640 * 1024 + kHeadroom, 128}, {2048 * 1024 + kHeadroom, 64},
-};
+// A payload whose size is a power of two fits with so much for the headers.
+constexpr size_t kHeadroom = 128;
+// The first class is for all payloads up to this. From there on, eight classes lie between a power of two and the next.
+constexpr size_t kSmallest = 128;
+constexpr int32_t kSmallestBits = std::bit_width(kSmallest - 1);
 
 }  // namespace
-
-CMemeryBlock::CMemeryBlock(int32_t nClass, size_t nCapacity) : m_nClass(nClass), m_pData(new uint8_t[nCapacity]()) {}
 
 int32_t CMemeryBlock::Release() {
     if (!m_count.Decrement()) return 0;
@@ -34,47 +32,89 @@ CMemeryPool& CMemeryPool::GetInstance() {
 }
 
 int32_t CMemeryPool::GetClass(size_t nSize) {
-    int32_t nClass = 0;
-    while (nClass < kClasses && nSize > kLimits[nClass].nCapacity)
-        ++nClass;
-    return nClass;
+    if (nSize <= kSmallest + kHeadroom) return 0;
+    const size_t nLast = nSize - kHeadroom - 1;  // the payload's last byte: its first four bits tell the class
+    const int32_t nBits = std::bit_width(nLast);
+    const auto nEighth = static_cast<int32_t>(nLast >> (nBits - 4) & 7);
+    return std::min((nBits - kSmallestBits - 1) * 8 + nEighth + 1, kClasses);
+}
+
+size_t CMemeryPool::GetCapacity(int32_t nClass) {
+    if (nClass == 0) return kSmallest + kHeadroom;
+    const int32_t nBits = (nClass - 1) / 8 + kSmallestBits + 1;
+    const int32_t nEighth = (nClass - 1) % 8;
+    return (static_cast<size_t>(nEighth + 9) << (nBits - 4)) + kHeadroom;
 }
 
 AX_OS::CRefPtr<CMemeryBlock> CMemeryPool::Alloc(size_t nSize) {
-    auto block = Take(nSize);
-    if (!block) return nullptr;
-    std::memset(block->GetBuffer(), 0, block->m_nDirty);
-    block->m_nDirty = nSize;
+    auto block = AllocForOverwrite(nSize);
+    if (block) std::memset(block->GetBuffer(), 0, nSize);
     return block;
 }
 
 AX_OS::CRefPtr<CMemeryBlock> CMemeryPool::AllocForOverwrite(size_t nSize) {
-    auto block = Take(nSize);
-    if (block) block->m_nDirty = std::max(block->m_nDirty, nSize);
-    return block;
-}
-
-AX_OS::CRefPtr<CMemeryBlock> CMemeryPool::Take(size_t nSize) {
     if (nSize >= kMaxSize) return nullptr;
     const int32_t nClass = GetClass(nSize);
     std::unique_ptr<CMemeryBlock> pBlock;
     if (nClass < kClasses) {
-        SizeClass& sizeClass = m_classes[nClass];
+        SizeClass& sizeClass = m_classes[static_cast<size_t>(nClass)];
         std::lock_guard lock(sizeClass.mutex);
         if (!sizeClass.free.empty()) {
             // The most recent one: its memory is the likeliest to be in a cache.
             pBlock = std::move(sizeClass.free.back());
             sizeClass.free.pop_back();
+            sizeClass.nUnneeded = std::min(sizeClass.nUnneeded, sizeClass.free.size());
         }
     }
-    if (!pBlock) pBlock.reset(new CMemeryBlock(nClass, nClass < kClasses ? kLimits[nClass].nCapacity : nSize));
+    if (!pBlock) pBlock.reset(new CMemeryBlock(nClass, nClass < kClasses ? GetCapacity(nClass) : nSize));
     pBlock->m_nSize = nSize;
     return pBlock.release();
 }
 
 void CMemeryPool::GiveBack(std::unique_ptr<CMemeryBlock> pBlock) {
-    if (pBlock->m_nClass >= kClasses) return;
-    SizeClass& sizeClass = m_classes[pBlock->m_nClass];
+    if (pBlock->m_nClass >= kClasses) {
+        m_nReturned += pBlock->m_nSize;
+        return;
+    }
+    SizeClass& sizeClass = m_classes[static_cast<size_t>(pBlock->m_nClass)];
     std::lock_guard lock(sizeClass.mutex);
-    if (sizeClass.free.size() <= kLimits[pBlock->m_nClass].nMaxFree) sizeClass.free.push_back(std::move(pBlock));
+    sizeClass.free.push_back(std::move(pBlock));
+}
+
+// --- Giving it back to the system
+
+bool CMemeryPool::Shrink() {
+    constexpr std::chrono::milliseconds kInterval(400);
+    constexpr size_t kWorthTrimming = 4 << 20;
+    std::lock_guard lock(m_shrinkMutex);
+    const auto now = std::chrono::steady_clock::now();
+    if (now < m_lastShrink + kInterval) return m_bKeepsSome;
+    m_lastShrink = now;
+    m_bKeepsSome = false;
+    size_t nReturned = m_nReturned.exchange(0);
+    for (SizeClass& sizeClass : m_classes)
+        nReturned += Drop(sizeClass, false);
+    // The allocator keeps what it gets, too, until it is told otherwise.
+    if (nReturned >= kWorthTrimming) malloc_trim(0);
+    return m_bKeepsSome;
+}
+
+void CMemeryPool::Clear() {
+    std::lock_guard lock(m_shrinkMutex);
+    for (SizeClass& sizeClass : m_classes)
+        Drop(sizeClass, true);
+    malloc_trim(0);
+}
+
+// Returns the bytes. The oldest go: the others are taken first.
+size_t CMemeryPool::Drop(SizeClass& sizeClass, bool bAll) {
+    std::unique_lock lock(sizeClass.mutex);
+    const auto first = sizeClass.free.begin();
+    const auto last = bAll ? sizeClass.free.end() : first + static_cast<ptrdiff_t>(sizeClass.nUnneeded);
+    const Blocks dropped(std::make_move_iterator(first), std::make_move_iterator(last));
+    sizeClass.free.erase(first, last);
+    sizeClass.nUnneeded = sizeClass.free.size();
+    m_bKeepsSome |= !sizeClass.free.empty();
+    lock.unlock();
+    return dropped.empty() ? 0 : dropped.size() * GetCapacity(dropped.front()->m_nClass);
 }

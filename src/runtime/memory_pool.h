@@ -1,11 +1,14 @@
 // Pooled memory for frames and received data.
 #pragma once
 
+#include <array>
+#include <atomic>
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
-#include <deque>
 #include <memory>
 #include <mutex>
+#include <vector>
 
 #include "runtime/ref_ptr.h"
 
@@ -20,16 +23,18 @@ class CMemeryBlock : public AX_OS::IReferable {
 
   private:
     friend class CMemeryPool;
-    CMemeryBlock(int32_t nClass, size_t nCapacity);
+    CMemeryBlock(int32_t nClass, size_t nCapacity) : m_nClass(nClass), m_pData(new uint8_t[nCapacity]) {}
 
     const int32_t m_nClass;
     const std::unique_ptr<uint8_t[]> m_pData;
     size_t m_nSize = 0;
-    size_t m_nDirty = 0;  // the bytes from here on are still zero
 };
 
-// Keeps blocks in nine size classes, so that frames of up to 2 MiB are not allocated anew for each message. Larger
-// blocks are not kept.
+// Keeps blocks in size classes, so that frames are not allocated anew for each message. Blocks that are larger than any
+// frame are not kept.
+//
+// What waits for a slow application waits in such blocks, and its limits count the bytes that were asked for. So the
+// classes are close to each other: a block is hardly more than an eighth larger.
 class CMemeryPool {
   public:
     static CMemeryPool& GetInstance();
@@ -39,18 +44,33 @@ class CMemeryPool {
     // The same for a caller who writes all of it: it may hold anything.
     AX_OS::CRefPtr<CMemeryBlock> AllocForOverwrite(size_t nSize);
 
-    // The class of a size: 0 to 8, or 9 for blocks that are not kept.
+    // To be called twice a second or so, by any thread: gives the system what has not been needed for so long, as after
+    // a backlog. False when nothing is kept.
+    bool Shrink();
+    // Gives it all that is not in use.
+    void Clear();
+
+    static constexpr int32_t kClasses = 97;
+    // The class of a size, or kClasses for blocks that are not kept.
     static int32_t GetClass(size_t nSize);
+    static size_t GetCapacity(int32_t nClass);
 
   private:
     friend class CMemeryBlock;
-    AX_OS::CRefPtr<CMemeryBlock> Take(size_t nSize);
-    void GiveBack(std::unique_ptr<CMemeryBlock> pBlock);
-
-    static constexpr int32_t kClasses = 9;
+    using Blocks = std::vector<std::unique_ptr<CMemeryBlock>>;
     struct SizeClass {
         std::mutex mutex;
-        std::deque<std::unique_ptr<CMemeryBlock>> free;
+        Blocks free;
+        size_t nUnneeded = 0;  // so many of them have been there since the last Shrink
     };
-    SizeClass m_classes[kClasses];
+
+    void GiveBack(std::unique_ptr<CMemeryBlock> pBlock);
+    size_t Drop(SizeClass& sizeClass, bool bAll);
+
+    std::array<SizeClass, kClasses> m_classes;
+    std::atomic<size_t> m_nReturned{0};  // bytes of blocks that were not kept, since the last Shrink
+
+    std::mutex m_shrinkMutex;  // guards what follows
+    std::chrono::steady_clock::time_point m_lastShrink;
+    bool m_bKeepsSome = false;
 };

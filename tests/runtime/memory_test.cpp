@@ -48,12 +48,15 @@ TEST(AtomicCount, TellsWhoTookItFromZero) {
 }
 
 TEST(MemoryPool, HandsOutZeroedBlocksOfTheRightClass) {
-    struct {
-        size_t nSize;
-        int32_t nClass;
-    } const cases[] = {{0, 0}, {1152, 0}, {1153, 1}, {131200, 6}, {131201, 7}, {2097280, 8}, {2097281, 9}};
-    for (const auto& row : cases)
-        EXPECT_EQ(CMemeryPool::GetClass(row.nSize), row.nClass) << row.nSize;
+    constexpr size_t kLargest = (512 << 10) + 128;
+    EXPECT_EQ(CMemeryPool::GetClass(0), 0);
+    EXPECT_EQ(CMemeryPool::GetClass(kLargest), CMemeryPool::kClasses - 1);
+    EXPECT_EQ(CMemeryPool::GetClass(kLargest + 1), CMemeryPool::kClasses);
+    EXPECT_EQ(CMemeryPool::GetClass(SIZE_MAX), CMemeryPool::kClasses);
+    for (size_t nSize = 257; nSize <= kLargest; ++nSize) {
+        const size_t nCapacity = CMemeryPool::GetCapacity(CMemeryPool::GetClass(nSize));
+        ASSERT_TRUE(nCapacity >= nSize && nCapacity - nSize < nSize / 8) << nSize << " in " << nCapacity;
+    }
 
     uint8_t* pFirst = nullptr;
     {
@@ -61,10 +64,10 @@ TEST(MemoryPool, HandsOutZeroedBlocksOfTheRightClass) {
         pFirst = block->GetBuffer();
         std::memset(pFirst, 0xAA, 7000);
     }
-    EXPECT_EQ(CMemeryPool::GetInstance().AllocForOverwrite(5000)->GetBuffer(), pFirst);
-    const auto again = CMemeryPool::GetInstance().Alloc(8000);
+    EXPECT_EQ(CMemeryPool::GetInstance().AllocForOverwrite(6900)->GetBuffer(), pFirst);
+    const auto again = CMemeryPool::GetInstance().Alloc(7100);
     EXPECT_EQ(again->GetBuffer(), pFirst);
-    EXPECT_TRUE(std::all_of(pFirst, pFirst + 8000, [](uint8_t byte) { return byte == 0; }));
+    EXPECT_TRUE(std::all_of(pFirst, pFirst + 7100, [](uint8_t byte) { return byte == 0; }));
     EXPECT_FALSE(CMemeryPool::GetInstance().Alloc(SIZE_MAX));
 }
 
