@@ -144,9 +144,10 @@ PduRef CInterPdu::createF6PDU(std::span<const uint8_t> data, size_t nTextLength,
         pdu->m_nF6Id = static_cast<uint32_t>(std::strtoll(pdu->GetSerial().c_str(), nullptr, 10));
         json["id"] = pdu->m_nF6Id;
     }
-    // A stream's data waits in a queue that counts only the tails, and all of its text has been read.
-    const bool bStream = pdu->m_nInnerId == kInterF6PlaybackData || pdu->m_nInnerId == kInterF6RealVideo;
-    if (!bFromDevice || !bStream) pdu->m_json = std::move(json);
+    // What brings data waits in a queue that counts only the tails, and all of its text has been read.
+    const bool bData = pdu->m_nInnerId == kInterF6PlaybackData || pdu->m_nInnerId == kInterF6RealVideo ||
+                       pdu->m_nInnerId == kInterF6CommData;
+    if (!bFromDevice || !bData) pdu->m_json = std::move(json);
     pdu->SetTailData(data.subspan(nTextLength, nTailLength));
     return pdu;
 }

@@ -14,7 +14,7 @@ std::vector<std::unique_ptr<CEndpointListener>> MakeEndpointListeners(CApiCommMd
     listeners.push_back(std::make_unique<CF6EventListener>(endpoint, *pBacklog));
     listeners.push_back(std::make_unique<CF6AlarmVideoListener>(endpoint, *pBacklog));
     listeners.push_back(std::make_unique<CDeviceReportListener>(endpoint, *pBacklog));
+    listeners.push_back(std::make_unique<CSnapshotListener>(endpoint, *pBacklog));
     listeners.push_back(std::move(pBacklog));
-    listeners.push_back(std::make_unique<CSnapshotListener>(endpoint));
     return listeners;
 }

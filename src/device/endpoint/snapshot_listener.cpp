@@ -8,7 +8,8 @@
 bool CSnapshotListener::OnMessage(const CoreFrame::CPduRef& message) {
     const auto picture = message.Cast<CRealMedia>();
     if (!picture) return false;
-    m_endpoint.Tell([nLoginID = m_endpoint.GetLoginID(), picture] { OnSnapPicture(nLoginID, *picture); });
+    m_backlog.Tell(picture->GetExtBuffer().size(),
+                   [nLoginID = m_endpoint.GetLoginID(), picture] { OnSnapPicture(nLoginID, *picture); });
     return true;
 }
 

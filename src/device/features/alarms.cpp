@@ -161,18 +161,6 @@ bool CAlarms::OnF6Message(const CF6ProtocolAck& frame, const InnerMessage& messa
     return true;
 }
 
-// Records and pictures all take this one road, so that none overtakes another. It leads through no pipe: the endpoint
-// never waits and counts what it keeps, while a flood in a pipe would take memory that nobody counts, and the places of
-// other logins' messages.
-void CAlarms::HandToEndpoint(const CPduRef& message) {
-    if (const auto endpoint = CApiCommMdl::Find(m_connection.GetDeviceInfo().nLoginId)) {
-        endpoint->DealPdu(message);
-    } else {
-        message->SetDirect(true);
-        m_connection.PostToApi(message);  // whatever else has asked for the login
-    }
-}
-
 void CAlarms::OnAlarmEventAck(const CRefPtr<CDevAlarmEventAck>& frame) {
     // A GPS report looks like the answer to its subscription, which nobody waits for, but for its line.
     const bool bGpsReport = frame->m_nClass == kGpsClass && !frame->GetExtBuffer().empty();

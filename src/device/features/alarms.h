@@ -36,7 +36,6 @@ class CAlarms final : public CDeviceFeature {
     void OnAlarmEventAck(const AX_OS::CRefPtr<CDevAlarmEventAck>& frame);
     void OnAlarmInfo(const AlarmInfo& frame);
     void OnF5Notify(const Answer& frame);
-    void HandToEndpoint(const CoreFrame::CPduRef& message);
 
     const AX_OS::CRefPtr<CDeviceWork> m_work;
 

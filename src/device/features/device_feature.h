@@ -38,6 +38,11 @@ class CDeviceFeature : public CConnectionTypes {
     virtual bool ExpectsSubLinkLoss() { return false; }
 
   protected:
+    // Alarms, their pictures and snapshots all take this one road, so that none overtakes another. It leads through no
+    // pipe: the endpoint never waits and counts what it keeps, while a flood in a pipe would take memory that nobody
+    // counts, and the places of other logins' messages.
+    void HandToEndpoint(const CoreFrame::CPduRef& message) const;
+
     IDeviceConnection& m_connection;
 };
 

@@ -1,3 +1,4 @@
+#include "device/endpoint/api_comm_mdl.h"
 #include "device/features/alarms.h"
 #include "device/features/device_feature.h"
 #include "device/features/file_transfers.h"
@@ -7,6 +8,15 @@
 #include "device/features/snapshots.h"
 #include "device/features/talks.h"
 #include "device/features/trans_channels.h"
+
+void CDeviceFeature::HandToEndpoint(const CoreFrame::CPduRef& message) const {
+    if (const auto endpoint = CApiCommMdl::Find(m_connection.GetDeviceInfo().nLoginId)) {
+        endpoint->DealPdu(message);
+    } else {
+        message->SetDirect(true);
+        m_connection.PostToApi(message);  // whatever else has asked for the login
+    }
+}
 
 std::vector<std::unique_ptr<CDeviceFeature>> MakeDeviceFeatures(IDeviceConnection& connection) {
     std::vector<std::unique_ptr<CDeviceFeature>> features;

@@ -31,8 +31,7 @@ void CSnapshots::PostPicture(const CRealMedia& last, const std::vector<CFragment
     picture->m_nStreamType = CRealMedia::kSnapshot;
     picture->m_nFragmentId = last.m_nFragmentId;
     picture->m_nByte28 = last.m_nByte28;
-    picture->SetDirect(false);
     for (const auto& piece : pieces)
         picture->WriteBytes(picture->GetExtBuffer().size(), piece->GetExtBuffer());
-    m_connection.PostToApi(picture);
+    HandToEndpoint(picture);
 }
