@@ -95,7 +95,8 @@ QVNET_API int32_t QVNET_DownloadByTime(int32_t lLoginID, int32_t nChannel, int32
 
 /* --- While it runs ------------------------------------------------------------------------------------------------ */
 
-/* In KiB, also of a range; not of a picture. Once all has come and the file is closed, the position is the total. */
+/* In KiB, also of a range; not of a picture. The position is the total when all has come and is saved, and below it
+   before and after a failure. */
 QVNET_API int32_t QVNET_GetDownloadPos(int32_t lFileHandle, uint32_t* pnTotal, uint32_t* pnPosition);
 /* Ends a download and finishes its file, which keeps what has come. No end is reported. */
 QVNET_API int32_t QVNET_StopDownload(int32_t lFileHandle);

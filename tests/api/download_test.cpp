@@ -36,6 +36,11 @@ INSTANTIATE_TEST_SUITE_P(Only, DownloadF6, testing::Values(true), NameProtocol);
 TEST_P(Download, ByTimeGivesAllRecordsWithRisingPositionsAndOneEnd) {
     const std::string strAll = AddRecordings(3, 100);
     m_recordings.SetRules({.nPiece = 1500, .bBytesWithEnd = true});
+    m_receiver.m_onPosition = [](int32_t lHandle, uint32_t nPosition) {
+        if (nPosition != QVNET_POSITION_END) {
+            EXPECT_LT(GetPos(lHandle).second, 300U) << "the file isn't whole";
+        }
+    };
     const DateTime start = RecordingTime(10), end = RecordingTime(250);
     const int32_t lHandle =
         QVNET_DownloadByTime(m_lLoginID, 0, 4, &start, &end, m_strPath.c_str(), Receiver::OnTimePosition, &m_receiver);
@@ -171,6 +176,7 @@ TEST_P(Download, TellsOfAFullDisk) {
             QVNET_DownloadByRecordFile(m_lLoginID, &record, m_strPath.c_str(), Receiver::OnPosition, &receiver);
         ASSERT_GT(lHandle, 0);
         EXPECT_TRUE(receiver.AwaitEnd());
+        EXPECT_LT(GetPos(lHandle).second, record.nLength);
         QVNET_StopDownload(lHandle);
         EXPECT_EQ(receiver.Get().positions.back(), QVNET_DOWNLOAD_FAILED);
     }

@@ -74,28 +74,28 @@ uint32_t CPlaybackMdl::MoveTo(const CSeekTarget& target) {
     const bool bEndArrived = TakeArrivedEnd();
     std::unique_lock lock(m_mutex);
     if (m_bStopped) return QVNET_ERROR_INVALID_HANDLE;
-    const bool bRestart = m_bEnded || bEndArrived || target.nRecord != m_nRecord;
-    const bool bEndTold = std::exchange(m_bEndTold, false);
+    const EPhase eBefore = std::exchange(m_ePhase, kRuns);
+    const bool bHadEnded = eBefore == kFailed || eBefore == kComplete;
+    const bool bRestart = eBefore != kRuns || bEndArrived || target.nRecord != m_nRecord;
     ++m_nEpoch;
     m_task.reset();
     m_nRecord = target.nRecord;
     m_nReceived = 0;
     m_nPositionBase = target.nPosition;
-    m_bEnded = m_bComplete = false;
     m_bBusy = true;
     UpdateHold();
     lock.unlock();
 
     // Not before the new epoch: a task that waits for the last picture would take the empty render for the end.
     if (const auto pRender = FindVideoRender()) pRender->ResetBuffer();
-    if (bRestart && !bEndTold) m_stream->Stop();
+    if (bRestart && !bHadEnded) m_stream->Stop();
     CPduRef fence;
     const uint32_t nError = MoveStream(target, bRestart, fence);
-    if (nError != kSuccess && !bEndTold) Fail();
+    if (nError != kSuccess && !bHadEnded) Fail();
 
     lock.lock();
     if (fence) m_nFence = GetSerialNumber(fence);
-    if (nError != kSuccess && bEndTold) m_bEnded = m_bEndTold = true;
+    if (nError != kSuccess && bHadEnded) m_ePhase = eBefore;
     m_bBusy = false;
     UpdateHold();
     return nError;
@@ -173,7 +173,10 @@ PlaybackTimes CPlaybackMdl::GetPlayTimes() {
 void CPlaybackMdl::GetDownloadPos(uint32_t& nTotalKiB, uint32_t& nKiB) const {
     nTotalKiB = m_bStarted ? m_plan.records.GetTotalKiB() : 0;
     std::lock_guard lock(m_mutex);
-    nKiB = m_bComplete ? nTotalKiB : static_cast<uint32_t>(std::min<uint64_t>(m_nReceived / 1024, UINT32_MAX));
+    nKiB = nTotalKiB;
+    if (m_ePhase == kComplete || nTotalKiB == 0) return;
+    // An application that polls stops the download at the total.
+    nKiB = static_cast<uint32_t>(std::min<uint64_t>(m_nReceived / 1024, nTotalKiB - 1));
 }
 
 // --- The queue
@@ -240,7 +243,7 @@ void CPlaybackMdl::DealPdu(const CPduRef& pdu) {
 std::optional<CPlaybackMdl::CTask> CPlaybackMdl::BeginTask(const CPduRef& pdu) {
     const EStep eFirst = m_plan.bDownload ? kStorePiece : IsEndOfRecord(*pdu) ? kLeaveRecord : kOfferPiece;
     std::lock_guard lock(m_mutex);
-    if (m_bEnded || m_bBusy) return {};
+    if (m_bStopped || m_ePhase != kRuns || m_bBusy) return {};
     if (m_nFence && IsEarlier(GetSerialNumber(pdu), *m_nFence)) return {};
     m_nFence.reset();
     m_eWorker = kStreamThread;
@@ -306,7 +309,7 @@ CPlaybackMdl::EOutcome CPlaybackMdl::LeaveRecord(CTask& task) {
             if (m_stream->Start(m_plan.records[m_nRecord]) != kSuccess) Fail();
             return kDone;
         }
-        m_bEnded = true;
+        m_ePhase = kEnding;
     }
     task.eStep = kDrainRender;
     if (const auto pRender = FindVideoRender()) pRender->FinishInput();
@@ -329,11 +332,9 @@ CPlaybackMdl::EOutcome CPlaybackMdl::End(const CTask& task) {
         m_stream->Stop();
         DropQueued();
         // The files are whole before anybody can learn of the end.
-        const bool bSaved = FinishSaving(m_plan.bDownload);
+        bFailed = !FinishSaving(m_plan.bDownload) || bFailed;
         std::lock_guard lock(m_mutex);
-        m_bComplete = !bFailed;
-        m_bEndTold = true;
-        bFailed = bFailed || !bSaved;
+        m_ePhase = bFailed ? kFailed : kComplete;
     }
     ReportEnd(bFailed);
     return kDone;
@@ -343,7 +344,8 @@ CPlaybackMdl::EOutcome CPlaybackMdl::End(const CTask& task) {
 void CPlaybackMdl::Fail() {
     {
         std::lock_guard lock(m_mutex);
-        if (std::exchange(m_bEnded, true)) return;
+        if (m_bStopped || m_ePhase != kRuns) return;
+        m_ePhase = kEnding;
         m_task = CTask{kFail, ++m_nEpoch};
         UpdateHold();
     }
@@ -353,7 +355,7 @@ void CPlaybackMdl::Fail() {
 // Nothing more reaches the application, not even an end.
 void CPlaybackMdl::Abandon() {
     std::lock_guard lock(m_mutex);
-    m_bStopped = m_bEnded = true;
+    m_bStopped = true;
     ++m_nEpoch;
     m_task.reset();
     PauseStream(kQueue);

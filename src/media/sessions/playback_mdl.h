@@ -85,6 +85,14 @@ class CPlaybackMdl final : public CMediaCommMdl, public IPlaybackControl {
         Clock::time_point due{};  // not to be tried before
     };
     enum EOutcome { kDone, kWaits };
+    // No data is taken from kEnding on, until a seek.
+    enum EPhase {
+        kRuns,
+        kEnding,
+        // The device's stream has been stopped, and the files are closed.
+        kFailed,
+        kComplete,  // all has come and is saved
+    };
 
     // --- The walk (playback_mdl.cpp)
 
@@ -152,12 +160,10 @@ class CPlaybackMdl final : public CMediaCommMdl, public IPlaybackControl {
     std::atomic<size_t> m_nRecord{0};
     uint64_t m_nReceived = 0;      // bytes since the last seek
     uint64_t m_nPositionBase = 0;  // where that has led, in KiB
-    bool m_bEnded = false;         // no data is taken until a seek
-    bool m_bComplete = false;      // and that is because all has come
-    bool m_bEndTold = false;       // and the device's stream has been stopped for it
-    bool m_bPaused = false;        // by the application
-    bool m_bBusy = false;          // a start or a seek is under way
-    bool m_bHeld = false;          // the queue is
+    EPhase m_ePhase = kRuns;
+    bool m_bPaused = false;  // by the application
+    bool m_bBusy = false;    // a start or a seek is under way
+    bool m_bHeld = false;    // the queue is
     // The serial number of a message: what was made before it belongs to the place before the seek.
     std::optional<uint32_t> m_nFence;
     std::optional<CTask> m_task;  // that has been put aside
