@@ -1,13 +1,8 @@
 #include "f6/file_stream.h"
 
 #include "f6/f6_fields.h"
-#include "runtime/date_time.h"
 
 namespace {
-
-void SetLocalTime(CJsonRef place, const int64_t& nTime) {
-    place = FormatTime64(nTime);
-}
 
 JSON_TABLE(Condition, FILE_STREAM_CONDITION) = {
     FIELD_AS("params.condition.Channel", nChannel),
@@ -24,7 +19,7 @@ JSON_TABLE(Stream, int32_t) = {
 };
 JSON_TABLE(Seek, FILE_STREAM_SEEK) = {
     FIELD_AS("transaction", nStreamId),
-    FIELD_AS("params.time", nTime).By<nullptr, SetLocalTime>(),
+    FIELD_AS("params.time", stTime).By<nullptr, SetJsonDateTime>(),
 };
 
 }  // namespace

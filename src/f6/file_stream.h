@@ -34,7 +34,7 @@ using CF6JsonFileStreamDestroy = CF6JsonFileStreamCall;  // "fileStream.factory.
 
 struct FILE_STREAM_SEEK {
     int32_t nStreamId;
-    int64_t nTime;  // seconds since 1970; travels as local time
+    DateTime stTime;
 };
 
 // "fileStream.seekByTime"

@@ -53,8 +53,9 @@ CDateTime ToDateTime(int64_t nTime, int64_t nOffset) {
             static_cast<uint32_t>(clock.seconds().count())};
 }
 
-int64_t ReadAsLocalTime(const CDateTime& time) {
-    return MakeLocalTime64(MakeTm(time));
+// Without a zone, as all that is compared here comes from devices.
+int64_t CountSeconds(const CDateTime& time) {
+    return MakeUtcTime64(MakeTm(time));
 }
 
 // Years with two digits are taken as they stand.
@@ -121,7 +122,7 @@ int64_t MakeLocalTime64Dst(int32_t nYear, int32_t nMonth, int32_t nDay, int32_t 
 }
 
 bool IsDateTimeNotBefore(const CDateTime& first, const CDateTime& second) {
-    return ReadAsLocalTime(first) >= ReadAsLocalTime(second);
+    return CountSeconds(first) >= CountSeconds(second);
 }
 
 bool IsPackedTimeRangeValid(uint32_t nFirst, uint32_t nSecond) {
@@ -138,7 +139,7 @@ bool IsPackedTimeRangeValid(uint32_t nFirst, uint32_t nSecond) {
 }
 
 uint32_t DiffDateTimeSeconds(const CDateTime& a, const CDateTime& b) {
-    const int64_t nSeconds = std::abs(ReadAsLocalTime(a) - ReadAsLocalTime(b));
+    const int64_t nSeconds = std::abs(CountSeconds(a) - CountSeconds(b));
     return static_cast<uint32_t>(std::min<int64_t>(nSeconds, std::numeric_limits<uint32_t>::max()));
 }
 

@@ -20,10 +20,10 @@ inline int64_t MakeTime64(const DateTime& time, int32_t nMode) {
                       field(time.dwMinute), field(time.dwSecond), nMode);
 }
 
-// A device's times are taken as the machine's local time.
-inline int64_t ToLocalSeconds(const DateTime& time) {
-    return MakeTime64(time, kLocalZone);
+// A device's times are counted without a zone: this machine's clock may skip an hour that the device's doesn't.
+inline int64_t ToDeviceSeconds(const DateTime& time) {
+    return MakeTime64(time, 0);
 }
-inline DateTime FromLocalSeconds(int64_t nSeconds) {
-    return ToPublicTime(Time64ToDateTime(nSeconds, kLocalZone));
+inline DateTime FromDeviceSeconds(int64_t nSeconds) {
+    return ToPublicTime(Time64ToDateTime(nSeconds, 0));
 }

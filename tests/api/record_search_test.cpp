@@ -1,5 +1,7 @@
 #include "api/recordings_test.h"
+#include "qvnet/remote_playback.h"
 #include "runtime/byte_writer.h"
+#include "simulator/test_zone.h"
 
 namespace {
 
@@ -69,6 +71,38 @@ TEST_P(RecordSearch, ARepeatedPageEndsIt) {
     }
     EXPECT_THAT(Find(), SizeIs(16));
     EXPECT_EQ(m_device.CountRequests(Page()), 2U);
+}
+
+// All that these find lies in an hour that the machine's clock skips.
+class RecordingsInASkippedHour : private CTestZone, public RecordingsTest {
+  protected:
+    RecordingsInASkippedHour() : CTestZone("STD0DST,M3.1.2/0,M11.1.0") {}
+};
+INSTANTIATE_TEST_SUITE_P(Both, RecordingsInASkippedHour, testing::Bool(), NameProtocol);
+
+TEST_P(RecordingsInASkippedHour, AreFoundAndPlayedLikeOthers) {
+    const std::string strAll = AddRecordings(40, 20);
+    const auto records = Find();
+    ASSERT_EQ(records.size(), 40U);
+    EXPECT_EQ(Find(100, 20 * 39).size(), 39U);
+
+    m_recordings.SetRules({.bWaitsForSeek = true});
+    const PlaybackTimeParam range{0, 0, RecordingTime(0), RecordingTime(3600), nullptr, 0, {}};
+    const int32_t lHandle = QVNET_PlayBackByTimeV3(m_lLoginID, &range, CRecordingReceiver::OnPosition, &m_receiver,
+                                                   CRecordingReceiver::OnData, &m_receiver);
+    EXPECT_EQ(QVNET_SeekPlayBack(lHandle, 790, QVNET_SEEK_NONE), 1);
+    EXPECT_TRUE(m_receiver.AwaitEnd());
+    EXPECT_TRUE(AreSameBytes(m_receiver.Get().strRaw, strAll.substr(790 * 1024)));
+    EXPECT_EQ(m_receiver.Get().nTotal, 800U);
+
+    PlaybackOptions options{};
+    options.nOffset = 5 * 1024;
+    CRecordingReceiver second;
+    m_recordings.SetRules({});
+    QVNET_PlayBackByRecordFileV3(m_lLoginID, &records[3], nullptr, CRecordingReceiver::OnPosition, &second,
+                                 CRecordingReceiver::OnData, &options, &second);
+    EXPECT_TRUE(second.AwaitEnd());
+    EXPECT_TRUE(AreSameBytes(second.Get().strRaw, strAll.substr(65 * 1024, 15 * 1024)));
 }
 
 TEST_P(RecordSearch, SilenceInTheMiddleFailsIt) {

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <limits>
-#include <optional>
+
+#include "simulator/test_zone.h"
 
 namespace {
 
@@ -13,25 +13,9 @@ constexpr uint32_t Packed(uint32_t nYear, uint32_t nMonth, uint32_t nDay, uint32
     return nYear << 26 | nMonth << 22 | nDay << 17 | nHour << 12 | nMinute << 6 | nSecond;
 }
 
-// The machine's zone for one test: five hours behind UTC, with daylight saving from March to November.
+// Five hours behind UTC, with daylight saving from March to November.
 class LocalTime : public testing::Test {
-  protected:
-    LocalTime() {
-        if (const char* szZone = std::getenv("TZ")) m_strBefore = szZone;
-        setenv("TZ", "EST5EDT,M3.2.0,M11.1.0", 1);
-        tzset();
-    }
-    ~LocalTime() override {
-        if (m_strBefore) {
-            setenv("TZ", m_strBefore->c_str(), 1);
-        } else {
-            unsetenv("TZ");
-        }
-        tzset();
-    }
-
-  private:
-    std::optional<std::string> m_strBefore;
+    const CTestZone m_zone{"EST5EDT,M3.2.0,M11.1.0"};
 };
 
 TEST(DateTime, ConvertsCalendarSeconds) {
@@ -74,11 +58,11 @@ TEST_F(LocalTime, IsUsedForTheLocalZone) {
     EXPECT_EQ(MakeLocalTime64Dst(2023, 11, 5, 1, 30, 0, 0xFFFF), 1699162200 + 3600);
 }
 
-TEST_F(LocalTime, ComparesRecords) {
-    const CDateTime early{2023, 3, 11, 12, 0, 0};
-    const CDateTime late{2023, 3, 12, 12, 0, 0};  // the clocks went forward in between
-    EXPECT_EQ(DiffDateTimeSeconds(early, late), 23U * 3600);
-    EXPECT_EQ(DiffDateTimeSeconds(late, early), 23U * 3600);
+TEST_F(LocalTime, DoesNotCountWhenRecordsAreCompared) {
+    const CDateTime early{2023, 3, 12, 2, 59, 59};  // in the hour that the machine's clock skips
+    const CDateTime late{2023, 3, 12, 3, 0, 0};
+    EXPECT_EQ(DiffDateTimeSeconds(early, late), 1U);
+    EXPECT_EQ(DiffDateTimeSeconds(late, early), 1U);
     EXPECT_TRUE(IsDateTimeNotBefore(late, early));
     EXPECT_TRUE(IsDateTimeNotBefore(late, late));
     EXPECT_FALSE(IsDateTimeNotBefore(early, late));

@@ -49,7 +49,7 @@ uint32_t QueryAlarms(int32_t lLoginID, const F6_ALARM_CONDITION& condition, std:
     constexpr size_t kMaxPage = 32;
     const size_t nPage = std::min(alarms.size(), kMaxPage);
     CF6AlarmQuery query{condition.nChannel, condition.nAlarmType, static_cast<int32_t>(nPage),
-                        ToLocalSeconds(condition.stStartTime), ToLocalSeconds(condition.stEndTime)};
+                        MakeTime64(condition.stStartTime, kLocalZone), MakeTime64(condition.stEndTime, kLocalZone)};
     CF6QueryAlarm message;
     message.m_pInput = &query;
     std::memset(alarms.data(), 0, alarms.size_bytes());

@@ -77,7 +77,7 @@ uint32_t FindRecordDvrip(int32_t lLoginID, const RecordQueryParam& query, bool b
     constexpr uint32_t kFirstSubStreamChannel = 16;
     RecordQueryParam asked = query;
     if (query.nStreamType != 0 && bSubStreamChannels) asked.nChannel += kFirstSubStreamChannel;
-    const int64_t nEnd = ToLocalSeconds(query.stEndTime);
+    const int64_t nEnd = ToDeviceSeconds(query.stEndTime);
     CRepeatedPages pages;
     for (;;) {
         std::vector<uint8_t> answer;
@@ -85,13 +85,13 @@ uint32_t FindRecordDvrip(int32_t lLoginID, const RecordQueryParam& query, bool b
         const Records page = ConvertPage(answer, query);
         if (pages.IsRepeated(page)) return kSuccess;
         for (const RecordFileInfo& record : page) {
-            if (records.size() >= nMax || ToLocalSeconds(record.stStartTime) >= nEnd) return kSuccess;
+            if (records.size() >= nMax || ToDeviceSeconds(record.stStartTime) >= nEnd) return kSuccess;
             records.push_back(record);
         }
         if (page.size() < kPageSize || records.size() >= nMax) return kSuccess;
-        const int64_t nNext = ToLocalSeconds(page.back().stEndTime) + 1;
-        if (nNext > nEnd || nNext <= ToLocalSeconds(asked.stStartTime)) return kSuccess;
-        asked.stStartTime = FromLocalSeconds(nNext);
+        const int64_t nNext = ToDeviceSeconds(page.back().stEndTime) + 1;
+        if (nNext > nEnd || nNext <= ToDeviceSeconds(asked.stStartTime)) return kSuccess;
+        asked.stStartTime = FromDeviceSeconds(nNext);
     }
 }
 
@@ -111,7 +111,7 @@ uint32_t FetchRecords(int32_t lLoginID, int32_t nFinderId, CPage<RecordFileInfo>
 uint32_t FindRecordF6(int32_t lLoginID, const RecordQueryParam& query, Records& records, uint32_t nWaitMs,
                       size_t nMax) {
     constexpr uint32_t kCloseWaitMs = 3000;
-    const int64_t nEnd = ToLocalSeconds(query.stEndTime);
+    const int64_t nEnd = ToDeviceSeconds(query.stEndTime);
     int32_t nFinderId = 0;
     CRepeatedPages pages;
     CPager<RecordFileInfo> pager(
@@ -122,7 +122,7 @@ uint32_t FindRecordF6(int32_t lLoginID, const RecordQueryParam& query, Records& 
             return nError;
         },
         [&](const RecordFileInfo& record) {
-            return ToLocalSeconds(record.stStartTime) < nEnd ? kTakeRecord : kEndBeforeRecord;
+            return ToDeviceSeconds(record.stStartTime) < nEnd ? kTakeRecord : kEndBeforeRecord;
         });
     return PagedSearch(
         [&] {

@@ -78,9 +78,9 @@ PlaybackTimes CPlayFileCommMdl::GetPlayTimes() {
     std::lock_guard lock(m_mutex);
     if (picture && nTotal > 0 && m_param.start.dwYear == 0) {
         // At the end the played time is a second ahead of the picture.
-        const int64_t nStart = ToLocalSeconds(*picture) - std::min(nPlayed, nTotal - 1);
-        m_param.start = FromLocalSeconds(nStart);
-        m_param.end = FromLocalSeconds(nStart + nTotal);
+        const int64_t nStart = ToDeviceSeconds(*picture) - std::min(nPlayed, nTotal - 1);
+        m_param.start = FromDeviceSeconds(nStart);
+        m_param.end = FromDeviceSeconds(nStart + nTotal);
     }
     return {picture.value_or(DateTime()), m_param.start, m_param.end};
 }

@@ -34,7 +34,7 @@ CRecordList CRecordList::OfFile(RecordFileInfo record, uint32_t nOffset, bool bF
     const auto nSkippedSeconds = static_cast<uint32_t>(static_cast<double>(nSkippedKiB) / record.nLength * nDuration);
     CRecordList list;
     list.m_start = record.stStartTime;
-    if (nSkippedSeconds > 0) list.m_start = FromLocalSeconds(ToLocalSeconds(record.stStartTime) + nSkippedSeconds);
+    if (nSkippedSeconds > 0) list.m_start = FromDeviceSeconds(ToDeviceSeconds(record.stStartTime) + nSkippedSeconds);
     list.m_end = record.stEndTime;
     if (bF6) record.stStartTime = list.m_start;
     record.nLength -= nSkippedKiB;
@@ -69,12 +69,12 @@ uint32_t CRecordList::ToPosition(uint64_t nKiB) const {
 }
 
 uint32_t CRecordList::FindTime(uint32_t nSeconds, CSeekTarget& target) const {
-    const int64_t nTime = ToLocalSeconds(m_start) + nSeconds;
-    if (nTime >= ToLocalSeconds(m_end) || m_nTotalSeconds == 0) return QVNET_ERROR_PARAMETER;
+    const int64_t nTime = ToDeviceSeconds(m_start) + nSeconds;
+    if (nTime >= ToDeviceSeconds(m_end) || m_nTotalSeconds == 0) return QVNET_ERROR_PARAMETER;
     uint64_t nBefore = 0;
     for (size_t i = 0; i < m_records.size(); nBefore += m_records[i++].nLength) {
-        const int64_t nStart = ToLocalSeconds(m_records[i].stStartTime);
-        const int64_t nEnd = ToLocalSeconds(m_records[i].stEndTime);
+        const int64_t nStart = ToDeviceSeconds(m_records[i].stStartTime);
+        const int64_t nEnd = ToDeviceSeconds(m_records[i].stEndTime);
         if (nTime < nStart || nTime >= nEnd) continue;
         const auto nInto = static_cast<uint64_t>(nTime - nStart);
         const uint64_t nShare = GetShare(nInto, static_cast<uint64_t>(nEnd - nStart), m_records[i].nLength);
@@ -93,7 +93,7 @@ uint32_t CRecordList::FindSize(uint32_t nKiB, CSeekTarget& target) const {
     const auto nSeconds = static_cast<int64_t>(GetShare(nKiB, m_nTotalKiB, m_nTotalSeconds));
     target = {.nRecord = i,
               .nKiB = ToOffset(nKiB - nBefore),
-              .nTime = ToLocalSeconds(m_records.front().stStartTime) + nSeconds,
+              .nTime = ToDeviceSeconds(m_records.front().stStartTime) + nSeconds,
               .nPosition = nKiB};
     return kSuccess;
 }

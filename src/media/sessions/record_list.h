@@ -12,7 +12,7 @@ struct CSeekTarget {
     size_t nRecord = 0;
     int32_t nSeconds = -1;  // into the record
     int32_t nKiB = -1;
-    int64_t nTime = 0;       // seconds since 1970
+    int64_t nTime = 0;       // as ToDeviceSeconds counts
     uint64_t nPosition = 0;  // in KiB, of the whole list
 };
 

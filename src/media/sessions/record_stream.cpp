@@ -28,8 +28,8 @@ uint32_t CRecordStream::Start(const RecordFileInfo& record, const PlaybackOption
 // Only an F6 start can name the place itself.
 uint32_t CRecordStream::StartAt(RecordFileInfo record, const CSeekTarget& target) {
     if (m_kind.bF6) {
-        const int64_t nTime = std::min(target.nTime, ToLocalSeconds(record.stEndTime) - 1);
-        if (nTime > ToLocalSeconds(record.stStartTime)) record.stStartTime = FromLocalSeconds(nTime);
+        const int64_t nTime = std::min(target.nTime, ToDeviceSeconds(record.stEndTime) - 1);
+        if (nTime > ToDeviceSeconds(record.stStartTime)) record.stStartTime = FromDeviceSeconds(nTime);
     }
     const uint32_t nError = Start(record);
     if (!m_kind.bF6) Seek(target);
@@ -67,7 +67,7 @@ CPduRef CRecordStream::MakePause(const CName& name, bool bPause) const {
 
 CPduRef CRecordStream::MakeSeek(const CName& name, const CSeekTarget& target) const {
     if (m_kind.bF6) {
-        const FILE_STREAM_SEEK place{name.nStreamId, target.nTime};
+        const FILE_STREAM_SEEK place{name.nStreamId, FromDeviceSeconds(target.nTime)};
         CF6JsonFileStreamSeek call;
         call.m_pInput = &place;
         return MakeF6Call(call, "fileStream.seekByTime");
