@@ -86,8 +86,10 @@ class IPlayPort {
     // --- Streams; a file refuses these.
 
     virtual bool InputData(std::span<const uint8_t> piece) = 0;  // whole or not at all; an empty port takes any
-    virtual void FinishInput() = 0;                              // brings out the pictures that the decoder holds back
-    virtual bool IsEmpty() const = 0;                            // an unfinished frame doesn't count
+    // For what can't wait: takes any. When too much has piled up, playing goes on at the newest key picture.
+    virtual void InputLiveData(std::span<const uint8_t> piece) = 0;
+    virtual void FinishInput() = 0;    // brings out the pictures that the decoder holds back
+    virtual bool IsEmpty() const = 0;  // an unfinished frame doesn't count
     virtual bool ResetBuffer() = 0;
     virtual bool SetFluency(int32_t nLevel) = 0;  // the pictures that a live stream may keep in reserve
 
@@ -157,5 +159,5 @@ struct PlayerHost {
 };
 
 // The player's one export. Null when it was built for another version of this header.
-inline constexpr uint32_t kPlayerInterfaceVersion = 2;
+inline constexpr uint32_t kPlayerInterfaceVersion = 3;
 extern "C" __attribute__((visibility("default"))) IPlayer* QVPLAY_GetPlayer(uint32_t nVersion, const PlayerHost* pHost);

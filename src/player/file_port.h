@@ -10,6 +10,7 @@ class CFilePort : public CPlayPort {
         : CPlayPort(host, hWindow, {}), m_file(std::move(file)) {}
 
     bool InputData(std::span<const uint8_t>) override { return false; }
+    void InputLiveData(std::span<const uint8_t>) override {}
     void FinishInput() override {}
     bool IsEmpty() const override { return true; }
     bool ResetBuffer() override { return false; }

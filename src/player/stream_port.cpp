@@ -9,7 +9,8 @@
 namespace {
 
 constexpr size_t kBufferSize = 0xE1000;
-constexpr size_t kLeastPacketSize = 64;  // what a packet counts for, however little it holds
+constexpr size_t kLiveBufferSize = 16 * 1024 * 1024;  // a live stream is held up for seconds, and then comes at once
+constexpr size_t kLeastPacketSize = 320;              // what a packet counts for, however little it holds
 constexpr size_t kSamplesPerPacket = 320;
 
 size_t GetSize(const PlayPacket& packet) {
@@ -25,6 +26,18 @@ bool CStreamPort::InputData(std::span<const uint8_t> piece) {
         m_nRefused = piece.size();
         return false;
     }
+    AddPiece(piece);
+    return true;
+}
+
+void CStreamPort::InputLiveData(std::span<const uint8_t> piece) {
+    std::lock_guard lock(m_mutex);
+    if (IsStopping()) return;
+    AddPiece(piece);
+    if (m_nBytes > kLiveBufferSize) SkipToKeyPicture();
+}
+
+void CStreamPort::AddPiece(std::span<const uint8_t> piece) {
     const size_t nBefore = m_packets.size();
     if (m_eKind == PlayStreamKind::Samples) {
         AddSamples(piece);
@@ -32,7 +45,6 @@ bool CStreamPort::InputData(std::span<const uint8_t> piece) {
         AddFrames(piece);
     }
     if (m_packets.size() != nBefore) Wake();
-    return true;
 }
 
 bool CStreamPort::HasRoom(size_t nSize) const {
@@ -70,6 +82,26 @@ void CStreamPort::Add(PlayPacket packet) {
     m_nBytes += GetSize(packet);
     if (packet.eKind == PlayPacket::kPicture) ++m_nPictures;
     m_packets.push_back(std::move(packet));
+}
+
+PlayPacket CStreamPort::Pop() {
+    PlayPacket packet = std::move(m_packets.front());
+    m_packets.pop_front();
+    m_nBytes -= GetSize(packet);
+    if (packet.eKind == PlayPacket::kPicture) --m_nPictures;
+    return packet;
+}
+
+// To the newest; when that is where the packets begin, to the next that comes.
+void CStreamPort::SkipToKeyPicture() {
+    const auto isKey = [](const PlayPacket& packet) { return packet.eKind == PlayPacket::kPicture && packet.bKey; };
+    auto nSkipped = m_packets.rend() - std::find_if(m_packets.rbegin(), m_packets.rend(), isKey) - 1;
+    if (nSkipped <= 0) {
+        nSkipped = std::ssize(m_packets);
+        m_maker.Interrupt();
+    }
+    for (; nSkipped > 0; --nSkipped)
+        Pop();
 }
 
 void CStreamPort::FinishInput() {
@@ -114,10 +146,7 @@ std::optional<PlayPacket> CStreamPort::TakePacket() {
     std::optional<PlayPacket> packet;
     m_bBusy = !m_packets.empty();
     if (m_bBusy) {
-        packet = std::move(m_packets.front());
-        m_packets.pop_front();
-        m_nBytes -= GetSize(*packet);
-        if (packet->eKind == PlayPacket::kPicture) --m_nPictures;
+        packet = Pop();
     } else {
         m_wanted.nSteps = std::min(m_wanted.nSteps, 1U);  // steps into the void don't add up
     }

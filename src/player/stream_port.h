@@ -11,6 +11,7 @@ class CStreamPort : public CPlayPort {
         : CPlayPort(host, hWindow, std::move(callbacks)), m_eKind(eKind) {}
 
     bool InputData(std::span<const uint8_t> piece) override;
+    void InputLiveData(std::span<const uint8_t> piece) override;
     void FinishInput() override;
     bool IsEmpty() const override;
     bool ResetBuffer() override;
@@ -32,10 +33,13 @@ class CStreamPort : public CPlayPort {
     // With the lock.
     bool HasRoom(size_t nSize) const;
     bool TakeRoomNews();
+    void AddPiece(std::span<const uint8_t> piece);
     void AddSamples(std::span<const uint8_t> samples);
     void AddFrames(std::span<const uint8_t> piece);
     uint32_t CutFrames();
     void Add(PlayPacket packet);
+    PlayPacket Pop();
+    void SkipToKeyPicture();
 
     const PlayStreamKind m_eKind;
 

@@ -1,6 +1,7 @@
 // Live views: what the application gets of them, and snapshots.
 #include <future>
 #include <list>
+#include <numeric>
 
 #include "api/live_test.h"
 #include "runtime/settings.h"
@@ -208,6 +209,56 @@ TEST_F(LiveView, DecodesWithoutAWindow) {
     EXPECT_TRUE(m_events.AwaitEvent("picture 15"));
     EXPECT_TRUE(m_events.Has("picture 0"));
     EXPECT_TRUE(m_events.AwaitEvent("sound 128000"));
+}
+
+// What has been held up comes at once, while the player is still at the first picture.
+class LiveViewAfterAStall : public LiveView {
+  protected:
+    std::vector<int> Decode(int nPictures) {
+        const Bytes stream = MakeClip({.nPictures = nPictures, .nLeastPicture = 16'000'000 / 8 / 25}).GetStream();
+        m_nToCome = std::ssize(stream);
+        const int32_t lHandle = QVNET_RealPlay(m_lLoginID, 0, nullptr);
+        QVNET_SetRealDataCallBackEx(lHandle, OnData, this, QVNET_WANT_RAW | QVNET_WANT_DECODED_VIDEO);
+        m_live.cameras.Send({0, 0}, stream, 32000);
+        for (ptrdiff_t nLeft = m_nToCome; nLeft > 0 && Await([&] { return m_nToCome < nLeft; });)
+            nLeft = m_nToCome;
+        EXPECT_EQ(m_nToCome.exchange(0), 0);
+        EXPECT_TRUE(Await([&] { return m_nLast == nPictures - 1; }));
+        QVNET_StopRealPlay(lHandle);
+        return m_numbers;
+    }
+
+  private:
+    static void OnData(int32_t, uint32_t nType, const uint8_t* pData, uint32_t nLength, void*, void* pUser) {
+        auto& self = *static_cast<LiveViewAfterAStall*>(pUser);
+        if (nType == QVNET_DATA_RAW) {
+            self.m_nToCome -= nLength;
+            return;
+        }
+        while (self.m_nToCome > 0)
+            std::this_thread::sleep_for(1ms);
+        self.m_numbers.push_back(GetPictureNumber({pData, nLength}, 64, 48));
+        self.m_nLast = self.m_numbers.back();
+    }
+
+    std::atomic<ptrdiff_t> m_nToCome{0};
+    std::atomic<int> m_nLast{-1};
+    std::vector<int> m_numbers;
+};
+
+TEST_F(LiveViewAfterAStall, LosesNoPictureInFiveSeconds) {
+    std::vector<int> all(125);
+    std::iota(all.begin(), all.end(), 0);
+    EXPECT_EQ(Decode(125), all);
+}
+
+TEST_F(LiveViewAfterAStall, GoesOnAtAKeyPictureWhenTooMuchWaits) {
+    const std::vector<int> numbers = Decode(220);
+    ASSERT_GT(numbers.size(), 10U);
+    EXPECT_EQ(numbers[0], 0);
+    EXPECT_GT(numbers[1], 1);
+    EXPECT_EQ(numbers[1] % 10, 0);
+    EXPECT_EQ(numbers.back() - numbers[1], std::ssize(numbers) - 2) << "no gap behind it";
 }
 
 TEST_F(LiveView, AStopWaitsOnlyOnceForABlockedPlayer) {

@@ -16,7 +16,6 @@ namespace {
 constexpr int kLowestShade = 30;
 constexpr int kShadeStep = 20;
 constexpr int kAac = 26;
-constexpr size_t kLeastPayload = 12;  // a frame has 48 bytes at least; zeros behind a picture do no harm
 
 struct EncodedPicture {
     Bytes data;
@@ -101,7 +100,7 @@ std::vector<EncodedPicture> EncodePictures(const ClipSettings& settings) {
         if (std::sscanf(strLine.c_str(), "%*d, %*d, %*d, %*d, %zu", &nSize) != 1) continue;
         if (nAt + nSize > stream.size()) throw std::runtime_error("the pictures don't match their list");
         pictures.push_back({Bytes(&stream[nAt], &stream[nAt] + nSize), strLine.find("F=") == std::string::npos});
-        pictures.back().data.resize(std::max(nSize, kLeastPayload));
+        pictures.back().data.resize(std::max(nSize, settings.nLeastPicture));  // zeros behind a picture do no harm
         nAt += nSize;
     }
     return pictures;

@@ -25,6 +25,7 @@ struct ClipSettings {
     int nSoundCodec = -1;  // -1 for none; any but AMR
     uint8_t nRateCode = 2;
     uint32_t nFirstSecond = 0;  // after kPackedTime
+    size_t nLeastPicture = 12;  // bytes; a frame has 48 at least
     bool bTestCard = false;     // for people: a moving test card in place of the colours
 };
 

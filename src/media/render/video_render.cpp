@@ -99,6 +99,10 @@ int32_t CVideoRender::InputData(const uint8_t* pData, size_t nLength) {
     return !pPort || pPort->InputData({pData, nLength}) ? 1 : 0;
 }
 
+void CVideoRender::InputLiveData(std::span<const uint8_t> piece) {
+    Control([&](IPlayPort& port) { port.InputLiveData(piece); });
+}
+
 void CVideoRender::FinishInput() {
     Control(&IPlayPort::FinishInput);
 }

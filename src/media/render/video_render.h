@@ -12,6 +12,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <span>
 
 #include "platform/player.h"
 #include "qvnet/date_time.h"
@@ -43,6 +44,8 @@ class CVideoRender {
 
     // 0 when there is no room for the piece; onRoom follows. With nothing open the piece counts as taken.
     int32_t InputData(const uint8_t* pData, size_t nLength);
+    // For a live stream: takes any piece. When too much waits, playing goes on at the newest key picture.
+    void InputLiveData(std::span<const uint8_t> piece);
     // Nothing follows for now: the last pictures are played too, and then onRoom is called.
     void FinishInput();
     // 1 when all that was fed has been played, else 0; also 0 with nothing open.

@@ -67,9 +67,7 @@ void CLiveViewMdl::OnRealData(std::span<const uint8_t> piece) {
 
     const MediaParam param = GetMediaParam();
     SplitFrames(piece, param.nDataFlags, [this](const FrameInfo& frame) { OnFrame(frame); });
-    if (const auto pRender = param.NeedsRender() ? GetVideoRender() : nullptr) {
-        pRender->InputData(piece.data(), piece.size());
-    }
+    if (const auto pRender = param.NeedsRender() ? GetVideoRender() : nullptr) pRender->InputLiveData(piece);
 }
 
 void CLiveViewMdl::OnFrame(const FrameInfo& frame) {
