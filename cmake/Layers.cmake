@@ -135,6 +135,7 @@ function(qvnet_programs)
     add_executable(bench_${name} ${bench})
     target_include_directories(bench_${name} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
     target_link_libraries(bench_${name} PRIVATE qvnet_api qvnet_test_device)
+    add_dependencies(bench_${name} qvplaysdk)
   endforeach()
 
   add_executable(device_simulator ${PROJECT_SOURCE_DIR}/examples/device_simulator.cpp)

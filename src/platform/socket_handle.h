@@ -18,6 +18,7 @@ class CSocketHandle {
 
     int Get() const { return m_nSocket; }
     explicit operator bool() const { return m_nSocket >= 0; }
+    int Release() { return std::exchange(m_nSocket, -1); }
     void Reset() {
         if (m_nSocket >= 0) close(std::exchange(m_nSocket, -1));
     }

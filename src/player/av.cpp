@@ -78,14 +78,14 @@ CScaler::Shape CScaler::GetShape(const AVFrame& image) {
 
 AvFramePtr CScaler::Convert(const AVFrame& image, int32_t nWidth, int32_t nHeight, AVPixelFormat eFormat) {
     AvFramePtr pResult = MakeAvImage(nWidth, nHeight, eFormat);
-    if (!pResult) return nullptr;
-    if (GetShape(image) != m_from || GetShape(*pResult) != m_to) Prepare(GetShape(image), GetShape(*pResult));
-    if (!m_pContext) return nullptr;
-    if (sws_scale(m_pContext.get(), image.data, image.linesize, 0, image.height, pResult->data, pResult->linesize) <=
-        0) {
-        return nullptr;
-    }
+    if (!pResult || !Convert(image, *pResult)) return nullptr;
     return pResult;
+}
+
+bool CScaler::Convert(const AVFrame& image, AVFrame& result) {
+    if (GetShape(image) != m_from || GetShape(result) != m_to) Prepare(GetShape(image), GetShape(result));
+    return m_pContext &&
+           sws_scale(m_pContext.get(), image.data, image.linesize, 0, image.height, result.data, result.linesize) > 0;
 }
 
 void CScaler::Prepare(const Shape& from, const Shape& to) {

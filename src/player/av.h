@@ -39,6 +39,8 @@ bool HasFullRange(const AVFrame& image);
 class CScaler {
   public:
     AvFramePtr Convert(const AVFrame& image, int32_t nWidth, int32_t nHeight, AVPixelFormat eFormat);
+    // Into one that exists already. False for a failure.
+    bool Convert(const AVFrame& image, AVFrame& result);
 
   private:
     using Shape = std::tuple<int32_t, int32_t, int32_t, bool>;  // width, height, format, full range

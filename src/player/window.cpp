@@ -1,9 +1,17 @@
 #include "player/window.h"
 
+#include <sys/mman.h>
+#include <sys/socket.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
 #include <mutex>
+#include <utility>
+
+extern "C" {
+#include <libavutil/imgutils.h>
+}
 
 namespace {
 
@@ -18,6 +26,29 @@ xcb_connection_t* Connect(const std::string& strDisplay) {
     static std::mutex mutex;
     std::lock_guard lock(mutex);
     return xcb_connect(strDisplay.c_str(), nullptr);
+}
+
+// In memory that another process can have too. It has no name, and ends with the last who has it.
+AvFramePtr MapAvImage(const CSocketHandle& memory, int32_t nWidth, int32_t nHeight, AVPixelFormat eFormat) {
+    constexpr int kAlignment = 64;  // of the rows, as swscale likes them best
+    AvFramePtr pImage(av_frame_alloc());
+    if (!pImage || av_image_check_size(static_cast<unsigned>(nWidth), static_cast<unsigned>(nHeight), 0, nullptr) < 0) {
+        return nullptr;
+    }
+    pImage->width = nWidth;
+    pImage->height = nHeight;
+    pImage->format = eFormat;
+    pImage->linesize[0] = FFALIGN(av_image_get_linesize(eFormat, nWidth, 0), kAlignment);
+    const size_t nSize = static_cast<size_t>(pImage->linesize[0]) * static_cast<size_t>(nHeight) + kAlignment;
+    if (ftruncate(memory.Get(), static_cast<off_t>(nSize)) != 0) return nullptr;
+    void* const pMemory = mmap(nullptr, nSize, PROT_READ | PROT_WRITE, MAP_SHARED, memory.Get(), 0);
+    if (pMemory == MAP_FAILED) return nullptr;
+    const auto unmap = [](void* pSize, uint8_t* pData) { munmap(pData, reinterpret_cast<size_t>(pSize)); };
+    pImage->data[0] = static_cast<uint8_t*>(pMemory);
+    pImage->buf[0] = av_buffer_create(pImage->data[0], nSize, unmap, reinterpret_cast<void*>(nSize), 0);
+    if (pImage->buf[0]) return pImage;
+    munmap(pMemory, nSize);
+    return nullptr;
 }
 
 }  // namespace
@@ -58,12 +89,12 @@ void CPlayWindow::Draw(const AVFrame& image, const std::function<void(void*)>& o
     if (!m_pConnection || !FollowWindow()) return;
     const AVPixelFormat eFormat = GetPixelFormat();
     if (eFormat == AV_PIX_FMT_NONE) return GiveUp("its kind of pixels is not known");
-    const AvFramePtr pPixels = m_scaler.Convert(image, m_nWidth, m_nHeight, eFormat);
-    if (!pPixels) return;
-    FillPixmap(*pPixels);
+    if (!m_pPixels) m_pPixels = MakePixels(eFormat);
+    if (!m_pPixels || !m_scaler.Convert(image, *m_pPixels)) return;
+    FillPixmap();
     if (onDraw && Sync()) onDraw(reinterpret_cast<void*>(uintptr_t{m_nPixmap}));
     xcb_copy_area(m_pConnection, m_nPixmap, m_nWindow, m_nContext, 0, 0, 0, 0, m_nWidth, m_nHeight);
-    Sync();
+    Sync();  // the server has read the pixels, and the next picture may take their place
 }
 
 // Keeps the pixmap as large as the window. False when that is gone.
@@ -78,6 +109,8 @@ bool CPlayWindow::FollowWindow() {
     m_nWidth = pGeometry->width;
     m_nHeight = pGeometry->height;
     m_nDepth = pGeometry->depth;
+    m_pPixels.reset();
+    if (m_nSegment != XCB_NONE) xcb_shm_detach(m_pConnection, std::exchange(m_nSegment, XCB_NONE));
     if (m_nPixmap != XCB_NONE) xcb_free_pixmap(m_pConnection, m_nPixmap);
     m_nPixmap = xcb_generate_id(m_pConnection);
     xcb_create_pixmap(m_pConnection, m_nDepth, m_nPixmap, pGeometry->root, m_nWidth, m_nHeight);
@@ -91,18 +124,46 @@ AVPixelFormat CPlayWindow::GetPixelFormat() const {
     return AV_PIX_FMT_NONE;
 }
 
-// In strips that fit into a request. The padding of each row goes along, and falls off the pixmap's edge.
-void CPlayWindow::FillPixmap(const AVFrame& pixels) {
-    constexpr size_t kRequestHeader = 32;
-    const auto nRowSize = static_cast<size_t>(pixels.linesize[0]);
+// The server has them too, where it can; else they are sent to it.
+AvFramePtr CPlayWindow::MakePixels(AVPixelFormat eFormat) {
+    CSocketHandle memory(memfd_create("qvplaysdk", MFD_CLOEXEC));
+    AvFramePtr pPixels = MapAvImage(memory, m_nWidth, m_nHeight, eFormat);
+    if (pPixels && Attach(std::move(memory))) return pPixels;
+    return MakeAvImage(m_nWidth, m_nHeight, eFormat);
+}
+
+// False when the server won't have it, or is on another machine: such a one offers the extension, too.
+bool CPlayWindow::Attach(CSocketHandle memory) {
+    sockaddr_storage address{};
+    socklen_t nLength = sizeof(address);
+    getsockname(xcb_get_file_descriptor(m_pConnection), reinterpret_cast<sockaddr*>(&address), &nLength);
+    const xcb_query_extension_reply_t* const pExtension = xcb_get_extension_data(m_pConnection, &xcb_shm_id);
+    if (address.ss_family != AF_UNIX || !pExtension || !pExtension->present) return false;
+    const xcb_shm_seg_t nSegment = xcb_generate_id(m_pConnection);
+    const auto cookie = xcb_shm_attach_fd_checked(m_pConnection, nSegment, memory.Release(), 1);
+    if (Own(xcb_request_check(m_pConnection, cookie))) return false;
+    m_nSegment = nSegment;
+    return true;
+}
+
+// The padding of each row goes along, and falls off the pixmap's edge.
+void CPlayWindow::FillPixmap() {
+    const auto nRowSize = static_cast<size_t>(m_pPixels->linesize[0]);
     const auto nPaddedWidth = static_cast<uint16_t>(nRowSize / (m_nDepth == 16 ? 2 : 4));
+    if (m_nSegment != XCB_NONE) {
+        xcb_shm_put_image(m_pConnection, m_nPixmap, m_nContext, nPaddedWidth, m_nHeight, 0, 0, m_nWidth, m_nHeight, 0,
+                          0, m_nDepth, XCB_IMAGE_FORMAT_Z_PIXMAP, 0, m_nSegment, 0);
+        return;
+    }
+    // In strips that fit into a request.
+    constexpr size_t kRequestHeader = 32;
     const size_t nRoom = 4 * size_t{xcb_get_setup(m_pConnection)->maximum_request_length} - kRequestHeader;
     const size_t nStrip = std::max<size_t>(nRoom / nRowSize, 1);
     for (size_t nTop = 0; nTop < m_nHeight; nTop += nStrip) {
         const size_t nRows = std::min(nStrip, m_nHeight - nTop);
         xcb_put_image(m_pConnection, XCB_IMAGE_FORMAT_Z_PIXMAP, m_nPixmap, m_nContext, nPaddedWidth,
                       static_cast<uint16_t>(nRows), 0, static_cast<int16_t>(nTop), 0, m_nDepth,
-                      static_cast<uint32_t>(nRows * nRowSize), pixels.data[0] + nTop * nRowSize);
+                      static_cast<uint32_t>(nRows * nRowSize), m_pPixels->data[0] + nTop * nRowSize);
     }
 }
 
@@ -120,4 +181,5 @@ void CPlayWindow::GiveUp(const char* szWhy) {
 void CPlayWindow::Disconnect() {
     if (m_pConnection) xcb_disconnect(m_pConnection);
     m_pConnection = nullptr;
+    m_pPixels.reset();
 }

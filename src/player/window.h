@@ -3,6 +3,7 @@
 // A window that can't be reached, from the start or later on, is logged once and then left alone. One thread uses it.
 #pragma once
 
+#include <xcb/shm.h>
 #include <xcb/xcb.h>
 
 #include <cstdint>
@@ -10,6 +11,7 @@
 #include <string>
 
 #include "platform/player.h"
+#include "platform/socket_handle.h"
 #include "player/av.h"
 
 class CPlayWindow {
@@ -32,7 +34,9 @@ class CPlayWindow {
   private:
     bool FollowWindow();
     AVPixelFormat GetPixelFormat() const;
-    void FillPixmap(const AVFrame& pixels);
+    AvFramePtr MakePixels(AVPixelFormat eFormat);
+    bool Attach(CSocketHandle memory);
+    void FillPixmap();
     bool Sync();
     void GiveUp(const char* szWhy);
     void Disconnect();
@@ -46,4 +50,6 @@ class CPlayWindow {
     uint16_t m_nHeight = 0;
     uint8_t m_nDepth = 0;
     CScaler m_scaler;
+    AvFramePtr m_pPixels;                 // what the pixmap is filled with
+    xcb_shm_seg_t m_nSegment = XCB_NONE;  // their memory, where the server has it too
 };

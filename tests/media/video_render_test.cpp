@@ -367,8 +367,21 @@ TEST_F(VideoRenderTest, TakesAPieceWholeOrNotAtAll) {
     EXPECT_EQ(GetDecoded().numbers, Count(0, 25));
 }
 
-TEST_F(VideoRenderTest, LetsTheOwnerDrawOnEachPicture) {
-    CTestDisplay display;
+// Of memory that the player shares with the X server.
+size_t CountSharedPictures() {
+    std::ifstream maps("/proc/self/maps");
+    size_t nCount = 0;
+    for (std::string strLine; std::getline(maps, strLine);)
+        nCount += strLine.find("memfd:qvplaysdk") != strLine.npos;
+    return nCount;
+}
+
+class VideoWindowTest : public VideoRenderTest, public testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(All, VideoWindowTest, testing::Bool(),
+                         [](const auto& test) { return test.param ? "SharedMemory" : "Socket"; });
+
+TEST_P(VideoWindowTest, LetsTheOwnerDrawOnEachPicture) {
+    CTestDisplay display({.bSharesMemory = GetParam()});
     void* const hWindow = display.MakeWindow(601, 477);  // more than one request holds
     std::atomic<int> nLastDrawn{-1};
     CVideoRender render(hWindow, {.onDraw = [&](void* pContext) {
@@ -382,6 +395,12 @@ TEST_F(VideoRenderTest, LetsTheOwnerDrawOnEachPicture) {
     EXPECT_EQ(display.GetPictureNumber(hWindow), 4);
     EXPECT_TRUE(display.GetColour(hWindow, 1, 1).IsWhite());
     EXPECT_TRUE(display.GetColour(hWindow, 600, 476).IsWhite());
+
+    display.Resize(hWindow, 333, 222);
+    EXPECT_TRUE(Eventually([&] { return display.GetColour(hWindow, 332, 221).IsWhite(); }));
+    EXPECT_EQ(CountSharedPictures(), GetParam() ? 1U : 0U);
+    render.Close();
+    EXPECT_EQ(CountSharedPictures(), 0U);
 }
 
 TEST_F(VideoRenderTest, ComesToRestThoughTheDrawCallbackSetsItsControls) {

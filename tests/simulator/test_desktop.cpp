@@ -18,7 +18,8 @@ uint32_t ToId(void* hDrawable) {
 }  // namespace
 
 // The server picks a free display, and writes its number when it is ready.
-CTestDisplay::CTestDisplay() {
+CTestDisplay::CTestDisplay(const TestScreen& screen) {
+    const std::string strScreen = std::to_string(screen.nWidth) + "x" + std::to_string(screen.nHeight) + "x24";
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) throw std::runtime_error("no pipe to the X server");
     m_nServer = fork();
@@ -26,8 +27,8 @@ CTestDisplay::CTestDisplay() {
         prctl(PR_SET_PDEATHSIG, SIGTERM);
         dup2(ends[1], STDOUT_FILENO);
         dup2(open("/dev/null", O_WRONLY), STDERR_FILENO);
-        execlp("Xvfb", "Xvfb", "-displayfd", "1", "-screen", "0", "640x480x24", "-nolisten", "tcp", "-extension", "GLX",
-               nullptr);
+        execlp("Xvfb", "Xvfb", "-displayfd", "1", "-screen", "0", strScreen.c_str(), "-nolisten", "tcp", "-extension",
+               "GLX", screen.bSharesMemory ? "+extension" : "-extension", "MIT-SHM", nullptr);
         _exit(1);
     }
     close(ends[1]);

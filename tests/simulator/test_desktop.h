@@ -13,20 +13,27 @@
 
 struct xcb_connection_t;
 
+struct TestScreen {
+    int nWidth = 640;
+    int nHeight = 480;
+    bool bSharesMemory = true;  // with its clients
+};
+
 // An X server without a monitor (Xvfb), and an application's connection to it. Windows and drawing contexts are
 // pointers, as the library takes and gives them. Any thread may call it.
 class CTestDisplay {
   public:
-    CTestDisplay();
+    explicit CTestDisplay(const TestScreen& screen = {});
     ~CTestDisplay();
     CTestDisplay(const CTestDisplay&) = delete;
     CTestDisplay& operator=(const CTestDisplay&) = delete;
 
-    // All lie at the screen's upper left corner, the newest on top; 640 by 480 at most.
+    // All lie at the screen's upper left corner, the newest on top; none is larger than the screen.
     void* MakeWindow(uint16_t nWidth = 128, uint16_t nHeight = 96);
     void Resize(void* hWindow, uint16_t nWidth, uint16_t nHeight);
     void Destroy(void* hWindow);
     void StopServer();
+    pid_t GetServer() const { return m_nServer; }
 
     media_test::Colour GetColour(void* hDrawable, int16_t nX, int16_t nY) const;
     // Of the clip's picture that it shows; -1 for none.
