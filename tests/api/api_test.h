@@ -21,21 +21,10 @@
 #include "qvnet/qvnet.h"
 #include "runtime/intervals.h"
 #include "runtime/text.h"
+#include "simulator/await.h"
 #include "simulator/simulated_device.h"
 
 using namespace std::chrono_literals;
-
-inline constexpr auto kPatience = 20s;  // for what must happen, however slow the machine
-
-template <class Condition>
-bool Await(Condition condition) {
-    const auto end = std::chrono::steady_clock::now() + kPatience;
-    while (!condition()) {
-        if (std::chrono::steady_clock::now() > end) return false;
-        std::this_thread::sleep_for(1ms);
-    }
-    return true;
-}
 
 // The threads and the open files of this process.
 inline ptrdiff_t CountEntries(const char* szFolder) {

@@ -132,7 +132,7 @@ TEST_F(CDeviceCommMdlLogin, DoesNotWaitForUnreachableDevices) {
             ++nOver;
         });
     }
-    EXPECT_TRUE(WaitUntil([] { return CSDKDataCenterEx::GetInstance().GetLoginIDs().size() == kLogins; }));
+    EXPECT_TRUE(Await([] { return CSDKDataCenterEx::GetInstance().GetLoginIDs().size() == kLogins; }));
     EXPECT_TRUE(CTestLogin(device).IsAccepted());
     EXPECT_EQ(nOver, 0);
     // Nor does a logout.
@@ -179,7 +179,7 @@ TEST_F(CDeviceCommMdlLogin, TakesADeviceThatHasDialledIn) {
         CSimulatedDevice device({.nChannels = 2, .bQuick = bQuick, .strSerial = bQuick ? "QUICK" : "SLOW"});
         const std::string strSerial = device.GetSettings().strSerial;
         device.Register(server->GetLocalPort());
-        ASSERT_TRUE(WaitUntil([&] {
+        ASSERT_TRUE(Await([&] {
             const auto record = center.GetReverseDevice(strSerial, false);
             return record && !record->strModule.empty();
         }));
@@ -190,10 +190,10 @@ TEST_F(CDeviceCommMdlLogin, TakesADeviceThatHasDialledIn) {
         EXPECT_EQ(login.AskInfo(7), strSerial);
         // It isn't called back: the login ends with the connection.
         device.DropLinks();
-        EXPECT_TRUE(WaitUntil([&] { return center.GetDeviceCommTag(login.m_nId).empty(); }));
-        EXPECT_TRUE(WaitUntil([&] { return !center.GetReverseDevice(strSerial, false); }));
+        EXPECT_TRUE(Await([&] { return center.GetDeviceCommTag(login.m_nId).empty(); }));
+        EXPECT_TRUE(Await([&] { return !center.GetReverseDevice(strSerial, false); }));
         EXPECT_THAT(device.GetFaults(), IsEmpty());
-        EXPECT_TRUE(WaitUntil([&] { return m_nDisconnects == (bQuick ? 1 : 2); }));
+        EXPECT_TRUE(Await([&] { return m_nDisconnects == (bQuick ? 1 : 2); }));
     }
 }
 
@@ -281,7 +281,7 @@ TEST_F(CDeviceCommMdlAsk, ConfirmsWhatTheDeviceDoesNotAnswer) {
     const auto names = CSetChannelName::Create();
     names->WriteBytes(0, "door&&yard");
     EXPECT_EQ(login.m_api->Request(names)->GetSubId(), "0");
-    EXPECT_TRUE(WaitUntil([&] { return device.GetChannelNames() == std::vector<std::string>{"door", "yard"}; }));
+    EXPECT_TRUE(Await([&] { return device.GetChannelNames() == std::vector<std::string>{"door", "yard"}; }));
     // No part of the library knows this one.
     EXPECT_EQ(login.Ask(CDevAlarminOnOff::Create(), 20), "-");
 }
@@ -322,7 +322,7 @@ TEST_F(CDeviceCommMdlAsk, HearsTheHeartbeat) {
         &nHeartbeats);
     device.Push(CDeviceFrame(0xB1).Set8(8, 2));  // an alarm state
     device.Push(CDeviceFrame(0xB1));
-    EXPECT_TRUE(WaitUntil([&] { return nHeartbeats > 0; }));
+    EXPECT_TRUE(Await([&] { return nHeartbeats > 0; }));
     login.LogOut();
     const int nBefore = nHeartbeats;
     device.Push(CDeviceFrame(0xB1));
@@ -336,7 +336,7 @@ TEST_F(CDeviceCommMdlLoss, EndsTheLoginWithoutReconnection) {
     CTestLogin login(device);
     device.WaitForLinks(CDeviceLink::kMedia, 4);
     device.DropLinks();
-    EXPECT_TRUE(WaitUntil([&] { return m_nDisconnects > 0; }));
+    EXPECT_TRUE(Await([&] { return m_nDisconnects > 0; }));
     EXPECT_FALSE(CApiCommMdl::Find(login.m_nId));
     EXPECT_EQ(login.AskInfo(7), "-");
     EXPECT_EQ(m_nDisconnects, 1);  // however many links there were
@@ -350,7 +350,7 @@ TEST_F(CDeviceCommMdlLoss, RestoresTheLogin) {
         [&] { device.DropLinks(true); },
         [&] {
             device.GoOffline();
-            EXPECT_TRUE(WaitUntil([&] { return m_nDisconnects == 2; }));
+            EXPECT_TRUE(Await([&] { return m_nDisconnects == 2; }));
             std::this_thread::sleep_for(200ms);  // some attempts in vain
             device.GoOnline();
         },
@@ -369,7 +369,7 @@ TEST_F(CDeviceCommMdlLoss, RestoresTheLogin) {
     for (const auto& lose : losses) {
         lose();
         ++nLosses;
-        ASSERT_TRUE(WaitUntil([&] { return m_nReconnects == nLosses; })) << nLosses;
+        ASSERT_TRUE(Await([&] { return m_nReconnects == nLosses; })) << nLosses;
         EXPECT_EQ(m_nDisconnects, nLosses);
         EXPECT_EQ(login.AskInfo(7), "SIM0000001");
         device.WaitForLinks(CDeviceLink::kMain, 1);
@@ -385,7 +385,7 @@ TEST_F(CDeviceCommMdlLoss, NoticesASilentDevice) {
     device.WaitFor(0xA1, 5);
     EXPECT_EQ(m_nDisconnects, 0);
     device.Disturb(0xA1, {.nCopies = 0});
-    EXPECT_TRUE(WaitUntil([&] { return m_nDisconnects == 1; }));
+    EXPECT_TRUE(Await([&] { return m_nDisconnects == 1; }));
     Intervals().nHeartbeatMs = 20000;
 }
 

@@ -15,7 +15,7 @@ class CNatDevice {
                           {.onConnected = [this](int32_t nLink) { Open(nLink); },
                            .onDisconnected = [this](int32_t nLink, int32_t) { Close(nLink); },
                            .onData = [this](int32_t nLink, auto data) { Pass(nLink, data); }});
-        EXPECT_TRUE(WaitUntil([this] { return m_nat.wq_nat_get_status() > 0; }));
+        EXPECT_TRUE(Await([this] { return m_nat.wq_nat_get_status() > 0; }));
     }
     ~CNatDevice() {
         m_nat.wq_nat_exit();

@@ -44,7 +44,7 @@ class ListeningServer : public SessionFixture {
         return m_strLog.find(strText) != std::string::npos;
     }
     bool WaitForLog(const std::string& strText) {
-        return WaitUntil([&] { return HasLog(strText); });
+        return Await([&] { return HasLog(strText); });
     }
     static CDeviceFrame MakeRegistration(const std::string& strSerial, size_t nSize = 192) {
         std::string strRecord(192, '\0');
@@ -69,7 +69,7 @@ TEST_F(ListeningServer, GivesADeviceItsConnection) {
     CRawClient device(m_server->GetLocalPort());
     const std::string strSerial(40, 'S');
     device.Send(MakeRegistration(strSerial));
-    EXPECT_TRUE(WaitUntil([&] { return !GetEvents().empty(); }));
+    EXPECT_TRUE(Await([&] { return !GetEvents().empty(); }));
     EXPECT_THAT(GetEvents(), ElementsAre("1 " + std::string(31, 'S') + " 10.0.0.9 8 8080"));
     EXPECT_EQ(device.Receive().GetCommand(), 0xA1);  // a heartbeat: the connection has an owner
     // A login finds it by the name that the application was told.
@@ -102,7 +102,7 @@ TEST_F(ListeningServer, KeepsUnregisteredConnectionsOpen) {
     second.Send(CDeviceFrame(0xB1));
     EXPECT_TRUE(second.IsAtEnd());
     EXPECT_FALSE(HasLog("queue size = 2."));  // a connection counts once
-    EXPECT_TRUE(WaitUntil([&] { return !GetEvents().empty(); }));
+    EXPECT_TRUE(Await([&] { return !GetEvents().empty(); }));
     EXPECT_THAT(GetEvents(), ElementsAre("1 SERIAL 10.0.0.9 8 8080"));
 }
 
@@ -113,7 +113,7 @@ TEST_F(ListeningServer, ReadsNothingOfADeviceBeforeItsLogin) {
         EXPECT_EQ(device.Receive().GetCommand(), 0xA1);
         device.Send(CDeviceFrame(0xF6, "no JSON").Set32(16, 7));
     }
-    EXPECT_TRUE(WaitUntil([&] { return GetEvents().size() == 2; }));
+    EXPECT_TRUE(Await([&] { return GetEvents().size() == 2; }));
     EXPECT_FALSE(HasLog("createF6PDU"));
 }
 
@@ -159,7 +159,7 @@ TEST_F(ListeningServer, GivesASerialToOneDeviceOnly) {
     for (const auto& pDevice : devices)
         pDevice->Send(MakeRegistration("SERIAL"));
     EXPECT_TRUE(WaitForLog("queue size = 19."));
-    EXPECT_TRUE(WaitUntil([&] { return GetEvents().size() == 1; }));
+    EXPECT_TRUE(Await([&] { return GetEvents().size() == 1; }));
 }
 
 TEST_F(ListeningServer, RefusesMoreDevicesThanThereMayBe) {

@@ -8,7 +8,6 @@
 #include <chrono>
 #include <memory>
 #include <string>
-#include <thread>
 #include <utility>
 #include <vector>
 
@@ -23,19 +22,10 @@
 #include "protocol/query_messages.h"
 #include "runtime/callback_slots.h"
 #include "runtime/intervals.h"
+#include "simulator/await.h"
 #include "simulator/simulated_device.h"
 
 using namespace std::chrono_literals;
-
-template <class Condition>
-bool WaitUntil(Condition condition) {
-    const auto end = std::chrono::steady_clock::now() + 30s;
-    while (!condition()) {
-        if (std::chrono::steady_clock::now() > end) return false;
-        std::this_thread::sleep_for(1ms);
-    }
-    return true;
-}
 
 // A login that ends with the object.
 class CTestLogin {

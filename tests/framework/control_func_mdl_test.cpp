@@ -112,15 +112,15 @@ TEST_F(Control, LoginFailsAtOnceWhenItsConnectionDoesNotStart) {
 
 TEST_F(Control, LogoutCancelsTheReportOfALoginThatHasEnded) {
     std::atomic<bool> bGoOn{false};
-    CCallbackThreads::Connections().Post(1, [&] { WaitUntil([&] { return bGoOn.load(); }); });
+    CCallbackThreads::Connections().Post(1, [&] { Await([&] { return bGoOn.load(); }); });
     const Login login = MakeLogin();
     const Login last = MakeLogin();
     Post<CInterDeviceDiscon>(login);
-    EXPECT_TRUE(WaitUntil([&] { return !IsLoggedIn(login); }));
+    EXPECT_TRUE(Await([&] { return !IsLoggedIn(login); }));
     EXPECT_FALSE(m_center.DelLogin(login.nId));
     bGoOn = true;
     Post<CInterDeviceDiscon>(last);
-    EXPECT_TRUE(WaitUntil([&] { return m_nDisconnects >= last.nId; }));
+    EXPECT_TRUE(Await([&] { return m_nDisconnects >= last.nId; }));
     EXPECT_EQ(m_nDisconnects, last.nId);
 }
 
@@ -131,7 +131,7 @@ TEST_F(Control, LostSessionEndsWhenNobodyWantsItBack) {
     std::this_thread::sleep_for(std::chrono::milliseconds(60));
     EXPECT_EQ(m_nDisconnects, 0);  // the application doesn't know the login yet
     login.record->m_bFinished = true;
-    EXPECT_TRUE(WaitUntil([&] { return m_nDisconnects == login.nId; }));
+    EXPECT_TRUE(Await([&] { return m_nDisconnects == login.nId; }));
     EXPECT_FALSE(IsLoggedIn(login));
 
     // One that the application has ended itself is not reported.
@@ -140,7 +140,7 @@ TEST_F(Control, LostSessionEndsWhenNobodyWantsItBack) {
     Post<CInterDeviceDiscon>(closed);
     m_center.DelLogin(closed.nId);
     Post<CInterDeviceDiscon>(last);
-    EXPECT_TRUE(WaitUntil([&] { return m_nDisconnects == int64_t{login.nId} + last.nId; }));
+    EXPECT_TRUE(Await([&] { return m_nDisconnects == int64_t{login.nId} + last.nId; }));
 }
 
 TEST_F(Control, LostSessionIsRestored) {
@@ -152,13 +152,13 @@ TEST_F(Control, LostSessionIsRestored) {
 
     Post<CInterDeviceConnect>(login);  // of a first login: means nothing
     Post<CInterDeviceDiscon>(login);
-    EXPECT_TRUE(WaitUntil([&] { return login.device->GetCount() >= 3; }));  // again and again
+    EXPECT_TRUE(Await([&] { return login.device->GetCount() >= 3; }));  // again and again
     EXPECT_TRUE(login.device->GetReceived().back().Cast<CInterDeviceReConnect>());
     EXPECT_EQ(m_nDisconnects, login.nId);
     EXPECT_EQ(m_nReconnects, 0);
 
     Post<CInterDeviceConnect>(login);
-    EXPECT_TRUE(WaitUntil([&] { return m_nReconnects == login.nId; }));
+    EXPECT_TRUE(Await([&] { return m_nReconnects == login.nId; }));
     EXPECT_EQ(view->m_nStarts, 1);
     EXPECT_EQ(login.api->m_alarmRequest, (std::array<uint8_t, 16>{2, 0, 0, 0xAB, 0xCD}));
     EXPECT_FALSE(m_center.GetDataHandle(nQuery).has_value());
@@ -166,7 +166,7 @@ TEST_F(Control, LostSessionIsRestored) {
 
     // A device that dials in itself is not called back.
     Post<CInterDeviceDiscon>(login, false);
-    EXPECT_TRUE(WaitUntil([&] { return m_nDisconnects == 2 * int64_t{login.nId}; }));
+    EXPECT_TRUE(Await([&] { return m_nDisconnects == 2 * int64_t{login.nId}; }));
     EXPECT_FALSE(IsLoggedIn(login));
 }
 
@@ -174,7 +174,7 @@ TEST_F(Control, LostSessionIsRestored) {
 TEST_F(Control, SilentDevicesDelayNobodyElse) {
     struct SilentView : LiveView {
         int32_t StartRealStream() override {
-            return WaitUntil([this] { return m_bStopped.load(); }) ? 0 : 1;
+            return Await([this] { return m_bStopped.load(); }) ? 0 : 1;
         }
     };
     SetCallback(CCallbackSlot<DisConnectCallBack>{kReconnectCallback.nPair}, m_nReconnects);
@@ -187,11 +187,11 @@ TEST_F(Control, SilentDevicesDelayNobodyElse) {
     }
     int64_t nAnswering = 0;
     for (size_t i = 0; i < logins.size(); ++i) {
-        ASSERT_TRUE(WaitUntil([&] { return logins[i].device->GetCount() > 0; }));
+        ASSERT_TRUE(Await([&] { return logins[i].device->GetCount() > 0; }));
         Post<CInterDeviceConnect>(logins[i]);
         if (i >= 8) nAnswering += logins[i].nId;
     }
-    EXPECT_TRUE(WaitUntil([&] { return m_nReconnects == nAnswering; }));
+    EXPECT_TRUE(Await([&] { return m_nReconnects == nAnswering; }));
 
     // The application gives the others up and hears nothing of them any more.
     for (size_t i = 0; i < 8; ++i)
@@ -221,7 +221,7 @@ TEST_F(Control, LoginsComeAndGoWhileTheLibraryStops) {
             }
         });
     }
-    EXPECT_TRUE(WaitUntil([&] { return nLogins > 200; }));
+    EXPECT_TRUE(Await([&] { return nLogins > 200; }));
     m_manage.Stop();
     bStop = true;
     for (auto& user : users)

@@ -43,11 +43,11 @@ TEST_F(EventDriver, RunsEventsWhenTheyAreDueAndWhenTheyAreRequested) {
     EXPECT_EQ(owner->AddEvent(5, 1), 5u);
     EXPECT_EQ(owner->AddEvent(5, 1000), 0u);
     EXPECT_EQ(owner->AddEvent(6, 0), 6u);
-    EXPECT_TRUE(WaitUntil([&] { return nDue == 4; }));
+    EXPECT_TRUE(Await([&] { return nDue == 4; }));
     EXPECT_EQ(owner->UpdateEvent(9, 0), -1);
     for (int i = 1; i <= 3; ++i) {
         EXPECT_EQ(owner->UpdateEvent(6, 0), 0);
-        EXPECT_TRUE(WaitUntil([&] { return nRequested == i; }));
+        EXPECT_TRUE(Await([&] { return nRequested == i; }));
     }
     EXPECT_EQ(owner->UpdateEvent(5, 0), -1);  // is gone
     owner->Stop();
@@ -72,7 +72,7 @@ TEST_F(EventDriver, WaitingRequestIsNotQueuedTwice) {
     for (int i = 0; i < 5; ++i)
         EXPECT_EQ(owner->UpdateEvent(1, 0), 0);
     open.set_value();
-    EXPECT_TRUE(WaitUntil([&] { return nRuns == 2; }));
+    EXPECT_TRUE(Await([&] { return nRuns == 2; }));
     owner->Stop();
     EXPECT_EQ(nRuns, 2);
 }
@@ -101,9 +101,9 @@ TEST_F(EventDriver, EventThatIsWantedAgainDuringItsLastRunGoesOn) {
             EXPECT_EQ(owner->UpdateEvent(1, 0), 0);
         }
         open.set_value();
-        EXPECT_TRUE(WaitUntil([&] { return nRuns == 2; }));
+        EXPECT_TRUE(Await([&] { return nRuns == 2; }));
         owner->AddEvent(2, 1);
-        EXPECT_TRUE(WaitUntil([&] { return bOther.load(); }));
+        EXPECT_TRUE(Await([&] { return bOther.load(); }));
         EXPECT_EQ(owner->UpdateEvent(1, 0), -1);
         owner->Stop();
     }
@@ -133,7 +133,7 @@ TEST_F(EventDriver, StopWaitsForTheEventUnlessItComesFromIt) {
     owner->Start();
     owner->AddEvent(1, 1);
     owner.Reset();
-    EXPECT_TRUE(WaitUntil([] { return Owner::s_nGone == 2; }));
+    EXPECT_TRUE(Await([] { return Owner::s_nGone == 2; }));
 }
 
 TEST_F(EventDriver, ManyDriversComeAndGo) {

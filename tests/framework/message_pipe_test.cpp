@@ -43,7 +43,7 @@ TEST(MessagePipe, DeliversOneAtATimeAndEachSendersMessagesInOrder) {
     }
     for (auto& sender : senders)
         sender.join();
-    ASSERT_TRUE(WaitUntil([&] { return pipe.GetSize() == 0; }));
+    ASSERT_TRUE(Await([&] { return pipe.GetSize() == 0; }));
     pipe.Join();
 
     EXPECT_FALSE(bOverlap);
@@ -93,7 +93,7 @@ TEST(MessagePipe, SenderInsideADeliveryDoesNotWaitForItself) {
     pPipe = &pipe;
     pipe.Push(Message());
     pipe.Push(Message());
-    EXPECT_TRUE(WaitUntil([&] { return nLeft == 0; }));
+    EXPECT_TRUE(Await([&] { return nLeft == 0; }));
     pipe.Join();
     EXPECT_EQ(order, (std::vector<int>{1, 2, 1, 2}));
 }

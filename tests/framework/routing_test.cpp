@@ -51,9 +51,9 @@ TEST_F(Routing, MessageReachesEachDestinationOnceWhereverItIsBound) {
     request->AddDstCommMdl("nobody");
     EXPECT_EQ(source->PostPdu(request), CoreFrame::kPosted);
     source->PostPdu(MakeRequest(targets[0]->GetName()));  // comes after it
-    ASSERT_TRUE(WaitUntil([&] { return targets[0]->GetCount() == 2; }));
+    ASSERT_TRUE(Await([&] { return targets[0]->GetCount() == 2; }));
     for (const auto& target : targets)
-        ASSERT_TRUE(WaitUntil([&] { return target->GetCount() >= 1; }));
+        ASSERT_TRUE(Await([&] { return target->GetCount() >= 1; }));
     EXPECT_EQ(targets[1]->GetCount(), 1u);
 }
 
@@ -65,7 +65,7 @@ TEST_F(Routing, DirectMessagesPassTheServiceModules) {
     alarm->AddDstCommMdl(login.api->GetName());
     alarm->AddDstCommMdl(login.device->GetName());
     login.device->PostPdu(alarm);
-    ASSERT_TRUE(WaitUntil([&] { return login.device->GetCount() == 1; }));
+    ASSERT_TRUE(Await([&] { return login.device->GetCount() == 1; }));
     EXPECT_EQ(login.api->GetReceived(), std::vector<CPduRef>{alarm});
     EXPECT_EQ(alarm->GetPipe(), 3);
 }
@@ -95,7 +95,7 @@ TEST_F(Routing, SendersReturnWhenTheirModuleIsTakenOut) {
     const Login login = MakeLogin();
     login.device->m_bAnswers = false;
     std::thread sender([&] { EXPECT_FALSE(login.api->SendPduSync(MakeRequest(login.device->GetName(), 600000))); });
-    ASSERT_TRUE(WaitUntil([&] { return login.device->GetCount() == 1; }));
+    ASSERT_TRUE(Await([&] { return login.device->GetCount() == 1; }));
     m_center.DelLogin(login.nId);
     sender.join();
     EXPECT_FALSE(login.api->SendPduSync(MakeRequest(login.device->GetName(), 600000)));
@@ -108,8 +108,8 @@ TEST_F(Routing, ModuleThatWasTakenOutGetsWhatIsUnderWayForAWhile) {
     EXPECT_TRUE(login.device->m_bStopped);
     EXPECT_FALSE(m_center.FindCommMdl(login.device->GetName()));
     login.api->PostPdu(MakeRequest(login.device->GetName()));
-    EXPECT_TRUE(WaitUntil([&] { return login.device->GetCount() == 1; }));
-    EXPECT_TRUE(WaitUntil([&] { return !login.device->GetCmdDealMdl(); }));
+    EXPECT_TRUE(Await([&] { return login.device->GetCount() == 1; }));
+    EXPECT_TRUE(Await([&] { return !login.device->GetCmdDealMdl(); }));
     EXPECT_EQ(login.device->PostPdu(MakeRequest(login.api->GetName())), CoreFrame::kNotRunning);
     Intervals().nRemovalHoldMs = 2000;
 }
@@ -122,7 +122,7 @@ TEST_F(Routing, ModulesThatWantItArePolled) {
     };
     const CRefPtr<Polled> module(new Polled);
     m_center.RegisterCommMdl(module);
-    EXPECT_TRUE(WaitUntil([&] { return module->m_nPolls > 6; }));
+    EXPECT_TRUE(Await([&] { return module->m_nPolls > 6; }));
 }
 
 // Several threads send at a device whose module is slow now and then, while the framework goes down.
@@ -147,7 +147,7 @@ TEST(RoutingLife, FrameworkStartsAndStopsUnderLoad) {
                 }
             });
         }
-        ASSERT_TRUE(WaitUntil([&] { return nReplies > 50; }));
+        ASSERT_TRUE(Await([&] { return nReplies > 50; }));
         manage.Stop();
         EXPECT_FALSE(center.RegisterCommMdl(CCommMdlRef(new CTestModule<>)));
         EXPECT_EQ(center.NewLoginID(), 0);
@@ -191,7 +191,7 @@ TEST(RoutingLife, NextFunctionGetsAMessageOnce) {
     CSDKDataCenter::GetInstance().RegisterCommMdl(module);
     module->SendPduSync(MakeRequest(module->GetName(), 1));
     module->SendPduSync(MakeRequest(module->GetName(), 1));
-    EXPECT_TRUE(WaitUntil([&] { return second->m_nCalls >= 2; }));
+    EXPECT_TRUE(Await([&] { return second->m_nCalls >= 2; }));
     manage.Stop();
     EXPECT_EQ(second->m_nCalls, 2);
     EXPECT_EQ(module->GetCount(), 0u);
@@ -225,7 +225,7 @@ TEST(Filters, LetThroughWhatIsTheirs) {
         row.module->DealPdu(row.pdu);
         if (row.bPasses) expected.push_back(row.pdu);
     }
-    EXPECT_TRUE(WaitUntil([&] { return target->GetCount() >= expected.size(); }));
+    EXPECT_TRUE(Await([&] { return target->GetCount() >= expected.size(); }));
     cmdDealMdl->Stop();
     EXPECT_EQ(target->GetReceived(), expected);
 }

@@ -67,10 +67,10 @@ TEST_F(Stream, ArrivesInOrderWhileItIsHeldAndReleased) {
         sent.push_back(Send());
     bDone = true;
     user.join();
-    EXPECT_TRUE(WaitUntil([&] { return m_module->GetCount() == sent.size(); }));
+    EXPECT_TRUE(Await([&] { return m_module->GetCount() == sent.size(); }));
     EXPECT_EQ(m_module->GetReceived(), sent);
     EXPECT_FALSE(m_module->m_bOverlap);
-    EXPECT_TRUE(WaitUntil([&] { return m_module->m_nPopped == 0; }));
+    EXPECT_TRUE(Await([&] { return m_module->m_nPopped == 0; }));
 }
 
 TEST_F(Stream, CanBeHeldPausedAndCleared) {
@@ -86,7 +86,7 @@ TEST_F(Stream, CanBeHeldPausedAndCleared) {
     EXPECT_EQ(m_module->m_nPushed, 1);
     EXPECT_EQ(m_module->GetCount(), 0u);
     m_module->ReleaseStream(0);
-    ASSERT_TRUE(WaitUntil([&] { return m_module->GetCount() > 0; }));
+    ASSERT_TRUE(Await([&] { return m_module->GetCount() > 0; }));
     EXPECT_EQ(m_module->GetReceived(), std::vector<CPduRef>{last});
 
     EXPECT_EQ(m_source->PushStreamPdu(last), -1);  // has no queue
@@ -99,11 +99,11 @@ TEST_F(Stream, TellsTheLevelAgainAfterEachPush) {
     Send();
     m_module->m_onPushed = [this] {
         m_module->ReleaseStream(0);
-        EXPECT_TRUE(WaitUntil([this] { return m_module->GetCount() == 2 && m_module->m_nPopped == 0; }));
+        EXPECT_TRUE(Await([this] { return m_module->GetCount() == 2 && m_module->m_nPopped == 0; }));
         m_module->m_nPopped = -1;
     };
     Send();
-    EXPECT_TRUE(WaitUntil([this] { return m_module->m_nPopped == 0; }));
+    EXPECT_TRUE(Await([this] { return m_module->m_nPopped == 0; }));
 }
 
 TEST_F(Stream, ThatNobodyReadsEndsAtItsLimit) {

@@ -5,14 +5,12 @@
 
 #include <array>
 #include <atomic>
-#include <chrono>
 #include <functional>
 #include <map>
 #include <mutex>
 #include <optional>
 #include <set>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "framework/core_manage.h"
@@ -20,21 +18,12 @@
 #include "protocol/login_messages.h"
 #include "runtime/data_center_ex.h"
 #include "runtime/intervals.h"
+#include "simulator/await.h"
 
 using AX_OS::CRefPtr;
 using CoreFrame::CCommMdl;
 using CoreFrame::CCommMdlRef;
 using CoreFrame::CPduRef;
-
-template <class Condition>
-bool WaitUntil(Condition condition) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
-    while (!condition()) {
-        if (std::chrono::steady_clock::now() > end) return false;
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    return true;
-}
 
 // Keeps what it gets, and answers requests when it is told to.
 template <class Base = CCommMdl>

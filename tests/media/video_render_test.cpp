@@ -14,6 +14,7 @@
 #include "platform/player_loader.h"
 #include "runtime/diagnostics.h"
 #include "runtime/threads.h"
+#include "simulator/await.h"
 #include "simulator/test_desktop.h"
 
 namespace {
@@ -22,14 +23,6 @@ using namespace media_test;
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 using Samples = std::vector<int16_t>;
-
-template <class Condition>
-bool Eventually(Condition condition) {
-    for (const auto end = Clock::now() + 20s; !condition(); std::this_thread::sleep_for(1ms)) {
-        if (Clock::now() > end) return false;
-    }
-    return true;
-}
 
 std::vector<int> Count(int nFirst, int nCount, int nStep = 1) {
     std::vector<int> numbers;
@@ -84,7 +77,7 @@ class VideoRenderTest : public testing::Test {
     }
     static void PlayOut(CVideoRender& render) {
         render.FinishInput();
-        EXPECT_TRUE(Eventually([&] { return render.GetBufferedCount() == 1; }));
+        EXPECT_TRUE(Await([&] { return render.GetBufferedCount() == 1; }));
     }
     // As fast as it goes, in pieces that cut the frames anywhere.
     Decoded Decode(std::span<const uint8_t> stream, int32_t nSkippedBPictures = 0) {
@@ -308,7 +301,7 @@ TEST_F(VideoRenderTest, KeepsNoMoreOfALiveStreamThanItsFluency) {
     Feed(render, MakeClip({.picture = {2, 1, 64, 48}, .nPictures = 20}).GetStream());
     for (const int nLevel : {6, 2, 0}) {
         if (nLevel != 6) render.AdjustFluency(nLevel);
-        EXPECT_TRUE(Eventually([&] { return std::ssize(GetDecoded().numbers) >= 20 - nLevel; }));
+        EXPECT_TRUE(Await([&] { return std::ssize(GetDecoded().numbers) >= 20 - nLevel; }));
         std::this_thread::sleep_for(50ms);
         EXPECT_EQ(GetDecoded().numbers, Count(0, 20 - nLevel));
     }
@@ -349,19 +342,19 @@ TEST_F(VideoRenderTest, TakesAPieceWholeOrNotAtAll) {
     EXPECT_EQ(Feed(render, clip.frames[0]), 0);
 
     EXPECT_EQ(render.ResetBuffer(), 0);
-    EXPECT_TRUE(Eventually([&] { return m_nRoomCalls == 1; }));
+    EXPECT_TRUE(Await([&] { return m_nRoomCalls == 1; }));
     EXPECT_EQ(Feed(render, clip.GetStream()), 1);
     EXPECT_EQ(Feed(render, std::span(large).first(100)), 1);
     EXPECT_EQ(render.StepBackward(false), 0);
     EXPECT_EQ(render.SetCurrentFrame(1), 0);
     EXPECT_EQ(render.StepForward(false), 1);
     EXPECT_EQ(render.StepForward(false), 1);
-    EXPECT_TRUE(Eventually([&] { return GetDecoded().numbers == Count(0, 2); }));
+    EXPECT_TRUE(Await([&] { return GetDecoded().numbers == Count(0, 2); }));
 
     const auto start = Clock::now();
     EXPECT_EQ(render.StepForward(true), 1);
     render.FinishInput();
-    EXPECT_TRUE(Eventually([&] { return m_nRoomCalls == 2; }));
+    EXPECT_TRUE(Await([&] { return m_nRoomCalls == 2; }));
     EXPECT_GE(Clock::now() - start, 22 * 40ms);
     EXPECT_EQ(render.GetBufferedCount(), 1);
     EXPECT_EQ(GetDecoded().numbers, Count(0, 25));
@@ -397,7 +390,7 @@ TEST_P(VideoWindowTest, LetsTheOwnerDrawOnEachPicture) {
     EXPECT_TRUE(display.GetColour(hWindow, 600, 476).IsWhite());
 
     display.Resize(hWindow, 333, 222);
-    EXPECT_TRUE(Eventually([&] { return display.GetColour(hWindow, 332, 221).IsWhite(); }));
+    EXPECT_TRUE(Await([&] { return display.GetColour(hWindow, 332, 221).IsWhite(); }));
     EXPECT_EQ(CountSharedPictures(), GetParam() ? 1U : 0U);
     render.Close();
     EXPECT_EQ(CountSharedPictures(), 0U);
@@ -414,7 +407,7 @@ TEST_F(VideoRenderTest, ComesToRestThoughTheDrawCallbackSetsItsControls) {
     ASSERT_EQ(render.OpenStream(false), 0);
     Feed(render, MakeClip({.nPictures = 1}).GetStream());
     PlayOut(render);
-    EXPECT_TRUE(Eventually([&] { return nDrawn >= 2; }));  // the picture, and once more for the change
+    EXPECT_TRUE(Await([&] { return nDrawn >= 2; }));  // the picture, and once more for the change
     std::this_thread::sleep_for(100ms);
     render.Close();
     EXPECT_EQ(nDrawn, 2);
@@ -435,7 +428,7 @@ TEST_F(VideoRenderTest, AdjustsWhatIsDrawn) {
     };
     for (const auto& row : cases) {
         EXPECT_EQ(render.SetVideoEffect(row.nBrightness, row.nContrast, row.nHue, row.nSaturation), 1);
-        EXPECT_TRUE(Eventually([&] {
+        EXPECT_TRUE(Await([&] {
             const Colour shown = display.GetColour(hWindow, 8, 8);
             return std::hypot(shown.nRed - row.expected.nRed, shown.nGreen - row.expected.nGreen,
                               shown.nBlue - row.expected.nBlue) < 12;
@@ -460,7 +453,7 @@ TEST_F(VideoRenderTest, GoesOnWithoutItsWindow) {
         CVideoRender render(hWindow, Collect());
         ASSERT_EQ(render.OpenStream(false), 0);
         Feed(render, stream);
-        EXPECT_TRUE(Eventually([&] { return !GetDecoded().numbers.empty(); }));
+        EXPECT_TRUE(Await([&] { return !GetDecoded().numbers.empty(); }));
         if (nCase == kDestroyed) display.Destroy(hWindow);
         if (nCase == kServerGone) display.StopServer();
         Feed(render, stream);
@@ -497,7 +490,7 @@ TEST_F(VideoRenderTest, IsClosedFromInsideEachCallback) {
         ASSERT_EQ(pRender->OpenStream(false), 0);
         Feed(*pRender, stream);
         pRender->FinishInput();
-        EXPECT_TRUE(Eventually([&] { return pWatched.expired(); })) << "the callbacks are let go";
+        EXPECT_TRUE(Await([&] { return pWatched.expired(); })) << "the callbacks are let go";
         ShutdownPlayer();
         EXPECT_EQ(nCalls, 1);
     }
@@ -514,7 +507,7 @@ TEST_F(VideoRenderTest, ClosesOnlyWhenARunningCallbackHasReturned) {
                         }});
     ASSERT_EQ(render.OpenStream(false, CVideoRender::kFreePort), 0);
     Feed(render, Sound(1, 14, 2, Bytes(320)));
-    ASSERT_TRUE(Eventually([&] { return nStage == 1; }));
+    ASSERT_TRUE(Await([&] { return nStage == 1; }));
     EXPECT_EQ(render.Close(), 0);
     EXPECT_EQ(nStage, 2);
     EXPECT_EQ(render.Close(), -1);

@@ -7,21 +7,13 @@
 
 #include "runtime/locks.h"
 #include "runtime/worker.h"
+#include "simulator/await.h"
 
 using namespace std::chrono_literals;
 using AX_OS::CReadWriteMutex;
 using AX_OS::CReadWriteMutexLock;
 
 namespace {
-
-bool BecomesTrue(const std::function<bool()>& condition, std::chrono::milliseconds limit = 10s) {
-    const auto end = std::chrono::steady_clock::now() + limit;
-    while (!condition()) {
-        if (std::chrono::steady_clock::now() > end) return false;
-        std::this_thread::sleep_for(1ms);
-    }
-    return true;
-}
 
 TEST(ReadWriteMutex, ReadersShareAndTheLastOneLetsAWriterInFromAnyThread) {
     CReadWriteMutex mutex;
@@ -87,7 +79,7 @@ TEST(ThreadPool, RunsEachPostedUnitOnceAndCanBeStartedAgain) {
         EXPECT_FALSE(pool.Post(0));
         EXPECT_TRUE(pool.Post(100));
         EXPECT_TRUE(pool.Post());
-        EXPECT_TRUE(BecomesTrue([&] { return nCalls == 101; }));
+        EXPECT_TRUE(Await([&] { return nCalls == 101; }));
         pool.Stop();
         EXPECT_EQ(nCalls, 101);
     }
@@ -108,9 +100,9 @@ TEST(Worker, StepsWhenWokenOrWhenItsPauseIsOver) {
     CWorker worker;
     std::atomic<int> nSteps{0};
     ASSERT_TRUE(worker.Start("test-worker", [&] { return ++nSteps == 2 ? 1ms : CWorker::kUntilWoken; }));
-    EXPECT_TRUE(BecomesTrue([&] { return nSteps == 1; }));
+    EXPECT_TRUE(Await([&] { return nSteps == 1; }));
     worker.Wake();
-    EXPECT_TRUE(BecomesTrue([&] { return nSteps == 3; }));
+    EXPECT_TRUE(Await([&] { return nSteps == 3; }));
     worker.Stop();
     worker.Wake();
     EXPECT_EQ(nSteps, 3);

@@ -1,15 +1,14 @@
 #include "simulator/alarm_source.h"
 
 #include <algorithm>
-#include <chrono>
 #include <map>
 #include <mutex>
 #include <set>
 #include <stdexcept>
-#include <thread>
 #include <utility>
 
 #include "runtime/byte_writer.h"
+#include "simulator/await.h"
 
 CDeviceFrame AlarmEvent(uint8_t nClass, std::string strBody, uint8_t nOperation) {
     return CDeviceFrame(0x69, std::move(strBody)).Set8(8, nOperation).Set8(12, nClass);
@@ -148,12 +147,8 @@ size_t CAlarmSource::Send(int nClass, const CFrames& frames) {
 }
 
 void CAlarmSource::WaitForSubscribers(int nClass, size_t nSubscribers) const {
-    using namespace std::chrono;
-    const auto end = steady_clock::now() + 30s;
-    while (FindLinks(nClass).size() < nSubscribers) {
-        if (steady_clock::now() > end) throw std::runtime_error("nobody subscribes to " + std::to_string(nClass));
-        std::this_thread::sleep_for(1ms);
-    }
+    if (Await([&] { return FindLinks(nClass).size() >= nSubscribers; })) return;
+    throw std::runtime_error("nobody subscribes to " + std::to_string(nClass));
 }
 
 void CAlarmSource::SetState(uint8_t nClass, std::string strBody) {

@@ -78,7 +78,7 @@ TEST_F(NatClient, TurnsMediaRecordsIntoFrames) {
     m_device.m_nat.SendBlock(m_nDeviceLink, {.nType = 0xE305}, Bytes{3});
     m_device.m_nat.SendBlock(m_nDeviceLink, {.nType = 0x8F00}, Bytes{4});
     m_device.m_nat.SendBlock(m_nDeviceLink, {.nType = 0x0005}, Bytes{5});
-    EXPECT_TRUE(AwaitThat([&] {
+    EXPECT_TRUE(Await([&] {
         std::lock_guard lock(parser.m_mutex);
         return parser.m_data.size() >= 34 + 33 + 33 + 1;
     }));
@@ -109,7 +109,7 @@ TEST_F(NatClient, MayBeClosedFromAnywhere) {
     });
     client = Connect(closing);
     m_device.m_nat.wq_nat_send(m_nDeviceLink, MakeFrame('a', 1), true);
-    EXPECT_TRUE(AwaitThat([&] { return bClosed.load(); }));
+    EXPECT_TRUE(Await([&] { return bClosed.load(); }));
 
     // By another thread, while the listener is called: that one waits.
     std::atomic<bool> bInside{false};
@@ -121,7 +121,7 @@ TEST_F(NatClient, MayBeClosedFromAnywhere) {
     });
     client = Connect(slow);
     m_device.m_nat.wq_nat_send(m_nDeviceLink, MakeFrame('a', 1), true);
-    EXPECT_TRUE(AwaitThat([&] { return bInside.load(); }));
+    EXPECT_TRUE(Await([&] { return bInside.load(); }));
     client->Close();
     EXPECT_TRUE(bLeft);
 
@@ -130,7 +130,7 @@ TEST_F(NatClient, MayBeClosedFromAnywhere) {
     client = Connect(recorder);
     m_device.ForgetNotes();
     client = nullptr;
-    EXPECT_TRUE(AwaitThat([&] { return !m_device.GetNotes().empty(); }));
+    EXPECT_TRUE(Await([&] { return !m_device.GetNotes().empty(); }));
     EXPECT_EQ(recorder.GetCount(), 0u);
 }
 

@@ -133,7 +133,7 @@ TEST_F(NatLinks, FailWhenNoProbeGetsThrough) {
     Start();
     m_service.m_nLossPercent = 100;
     EXPECT_EQ(m_client.m_nat.wq_nat_connect("device", false), 1);
-    EXPECT_TRUE(AwaitThat([&] { return m_service.m_nPathDatagrams > 1; }));
+    EXPECT_TRUE(Await([&] { return m_service.m_nPathDatagrams > 1; }));
     const CNatSeconds seconds(20);
     EXPECT_TRUE(m_client.Await("down 1 3"));
     EXPECT_EQ(m_device.GetNotes(), std::vector<std::string>{});
@@ -171,7 +171,7 @@ TEST_F(NatLinks, AreAHundredAtMost) {
         EXPECT_EQ(m_client.m_nat.wq_nat_connect("device", false), i);
     EXPECT_EQ(m_client.m_nat.wq_nat_connect("device", false), -2);
     m_client.m_nat.wq_nat_close(50);
-    EXPECT_TRUE(AwaitThat([&] { return m_client.m_nat.wq_nat_connect("device", false) == 50; }));
+    EXPECT_TRUE(Await([&] { return m_client.m_nat.wq_nat_connect("device", false) == 50; }));
 }
 
 // Strangers know where the sockets are, but not what is said there.

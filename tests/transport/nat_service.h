@@ -69,7 +69,7 @@ class CNatService {
 
     // The last message of a type that any server or the relay got.
     Bytes Await(uint16_t nType) {
-        EXPECT_TRUE(AwaitThat([&] { return GetCount(nType) > 0; })) << "message " << nType;
+        EXPECT_TRUE(::Await([&] { return GetCount(nType) > 0; })) << "message " << nType;
         std::lock_guard lock(m_mutex);
         return m_received[nType].empty() ? Bytes{} : m_received[nType].back();
     }
@@ -384,7 +384,7 @@ class CNatParty {
         ForgetNotes();
         if (m_nat.wq_nat_init(m_service.GetAddress(), m_service.GetPort(), szId, 0, m_callbacks) != 1) return false;
         if (szKey) m_nat.wq_nat_set_key(szKey);
-        return AwaitThat([this] { return m_nat.wq_nat_get_status() > 0; });
+        return ::Await([this] { return m_nat.wq_nat_get_status() > 0; });
     }
 
     void Note(const std::string& strText) {
@@ -392,7 +392,7 @@ class CNatParty {
         m_notes.push_back(strText);
     }
     bool Await(const std::string& strText) {
-        const bool bCame = AwaitThat([&] {
+        const bool bCame = ::Await([&] {
             std::lock_guard lock(m_mutex);
             return std::find(m_notes.begin(), m_notes.end(), strText) != m_notes.end();
         });
@@ -403,7 +403,7 @@ class CNatParty {
     // The number of the link that has come up last.
     int32_t AwaitLink() {
         int32_t nLink = 0;
-        EXPECT_TRUE(AwaitThat([&] {
+        EXPECT_TRUE(::Await([&] {
             for (const auto& strNote : GetNotes()) {
                 if (strNote.starts_with("up ")) nLink = std::stoi(strNote.substr(3));
             }
@@ -412,7 +412,7 @@ class CNatParty {
         return nLink;
     }
     bool AwaitData(const Bytes& data) {
-        const bool bCame = AwaitThat([&] {
+        const bool bCame = ::Await([&] {
             std::lock_guard lock(m_mutex);
             return m_data.size() >= data.size();
         });

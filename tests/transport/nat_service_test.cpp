@@ -30,10 +30,10 @@ TEST_F(NatSession, RegistersAndLearnsItsNatType) {
     // It asks another server to write to it. Even the socket that had written to nobody else gets that, unless the
     // machine is too slow for the wait.
     uint32_t nNatType = 0;
-    EXPECT_TRUE(AwaitThat([&] {
+    EXPECT_TRUE(Await([&] {
         m_service.Forget();
         EXPECT_TRUE(m_party.Start());
-        AwaitThat([&] { return (nNatType = U32(m_service.Await(kWQRegistration), 12)) != 0; });
+        Await([&] { return (nNatType = U32(m_service.Await(kWQRegistration), 12)) != 0; });
         m_nat.wq_nat_exit();
         return nNatType == 2;
     }));
@@ -59,14 +59,14 @@ TEST_F(NatSession, StaysRegisteredAndNoticesWhenItIsNot) {
     const CNatSeconds seconds(20);
     m_service.m_nKeepalive = 1;
     ASSERT_TRUE(m_party.Start());
-    EXPECT_TRUE(AwaitThat([&] { return m_service.GetCount(kWQRegistration) > 3; }));
+    EXPECT_TRUE(Await([&] { return m_service.GetCount(kWQRegistration) > 3; }));
     m_service.m_bSilent = true;
-    EXPECT_TRUE(AwaitThat([&] { return m_nat.wq_nat_get_status() == 0; }));
+    EXPECT_TRUE(Await([&] { return m_nat.wq_nat_get_status() == 0; }));
     // After five messages without an answer it looks for the service again.
     m_service.Forget();
     m_service.Await(kWQHello);
     m_service.m_bSilent = false;
-    EXPECT_TRUE(AwaitThat([&] { return m_nat.wq_nat_get_status() == 1; }));
+    EXPECT_TRUE(Await([&] { return m_nat.wq_nat_get_status() == 1; }));
 }
 
 TEST_F(NatSession, ProvesThatItHasTheKey) {
@@ -74,12 +74,12 @@ TEST_F(NatSession, ProvesThatItHasTheKey) {
     ASSERT_TRUE(m_party.Start(CNatService::kKey));
     // It may have registered without the key before the key was set; the next time it has it.
     m_service.Await(kWQKeyRegistration);
-    EXPECT_TRUE(AwaitThat([&] { return m_nat.wq_nat_get_status() == 1; }));
+    EXPECT_TRUE(Await([&] { return m_nat.wq_nat_get_status() == 1; }));
     m_nat.wq_nat_set_key("another");
-    EXPECT_TRUE(AwaitThat([&] { return m_nat.wq_nat_get_status() == -2; }));
+    EXPECT_TRUE(Await([&] { return m_nat.wq_nat_get_status() == -2; }));
     EXPECT_EQ(m_nat.wq_nat_connect("device", true), -1);
     m_nat.wq_nat_set_key(CNatService::kKey);
-    EXPECT_TRUE(AwaitThat([&] { return m_nat.wq_nat_get_status() == 1; }));
+    EXPECT_TRUE(Await([&] { return m_nat.wq_nat_get_status() == 1; }));
 }
 
 TEST_F(NatSession, QueriesADevice) {

@@ -42,7 +42,7 @@ class WQStream : public testing::Test {
     }
     // The next packet of a type; others are passed over.
     Bytes Receive(uint16_t nType) {
-        for (const auto end = CWQClock::now() + kDeadline; CWQClock::now() < end;) {
+        for (const auto end = CWQClock::now() + kPatience; CWQClock::now() < end;) {
             pollfd readable{m_peer.Get(), POLLIN, 0};
             if (!WaitReadable({&readable, 1}, 1s)) continue;
             Bytes packet(2048);
@@ -72,7 +72,7 @@ class WQStream : public testing::Test {
         probe[3] = 6;
         Send(probe);
         uint16_t nPayload = 0;
-        EXPECT_TRUE(AwaitThat([&] { return m_stream->GetFreeSpace(nPayload) > 0; }));
+        EXPECT_TRUE(Await([&] { return m_stream->GetFreeSpace(nPayload) > 0; }));
         EXPECT_EQ(nPayload, 1320);
     }
     void Acknowledge(uint16_t nFree, uint32_t nHighest, std::initializer_list<uint32_t> missing = {}) {
@@ -116,7 +116,7 @@ TEST_F(WQStream, SendsWhatTheWindowAllowsAndWhatIsMissingAgain) {
     EXPECT_EQ(At(last, 10, 1), 1u);
     Acknowledge(46, 7);
     uint16_t nPayload = 0;
-    EXPECT_TRUE(AwaitThat([&] { return m_stream->GetFreeSpace(nPayload) == 46 * 1320; }));
+    EXPECT_TRUE(Await([&] { return m_stream->GetFreeSpace(nPayload) == 46 * 1320; }));
     // Only so much fits.
     EXPECT_EQ(m_stream->Write(Bytes(100000)), 46 * 1320);
 }
@@ -209,7 +209,7 @@ TEST_F(WQStream, GivesUpASilentPeer) {
     Open();
     const CNatSeconds seconds(50);
     const Bytes data(1);
-    EXPECT_TRUE(AwaitThat([&] { return m_stream->Write(data) < 0; }));
+    EXPECT_TRUE(Await([&] { return m_stream->Write(data) < 0; }));
     Bytes buffer(10);
     EXPECT_EQ(m_stream->Read(buffer), -1);
 }

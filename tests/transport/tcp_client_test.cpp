@@ -84,7 +84,7 @@ TEST_F(TcpClientTest, EndsAStreamThatMakesNoSense) {
     link.Write(Join({MakeFrame('a', 0), Bytes(32, 0xFF)}));
     inside.get_future().wait();
     link.Write(MakeFrame('b', 0));  // somewhere inside the senseless frame, though it looks like one
-    EXPECT_TRUE(AwaitThat([&] {
+    EXPECT_TRUE(Await([&] {
         int nUntaken = 0;
         return ioctl(link.Get(), SIOCOUTQ, &nUntaken) == 0 && nUntaken == 0;
     }));
@@ -174,7 +174,7 @@ TEST_F(TcpClientTest, QueuesWhatThePeerDoesNotTakeYet) {
 
     const Bytes expected = Join({Bytes(kSize, 1), {9, 2, 3, 4}});
     EXPECT_TRUE(link.Read(expected.size()) == expected);
-    EXPECT_TRUE(AwaitThat([&] {
+    EXPECT_TRUE(Await([&] {
         std::lock_guard lock(owner.mutex);
         return owner.ids.size() == 4;
     }));
@@ -201,7 +201,7 @@ TEST_F(TcpClientTest, OffersRefusedDataAgain) {
     std::this_thread::sleep_for(20ms);
     EXPECT_EQ(owner.nOffers, 0);
     client->SetRecvPaused(false);
-    EXPECT_TRUE(AwaitThat([&] { return owner.bTaken.load(); }));
+    EXPECT_TRUE(Await([&] { return owner.bTaken.load(); }));
     EXPECT_EQ(owner.nOffers, 3);
     client->Close();
 }
@@ -332,7 +332,7 @@ TEST_F(TcpClientTest, ACountedListenerIsHeldWhileItIsCalled) {
         link.Write(Join({MakeFrame('a', 0), MakeFrame('b', 0), MakeFrame('c', 0)}));
         std::this_thread::sleep_for(std::chrono::microseconds(i * 5));
         owner.Reset();
-        EXPECT_TRUE(AwaitThat([&] { return bGone.load(); }));
+        EXPECT_TRUE(Await([&] { return bGone.load(); }));
     }
 }
 

@@ -106,7 +106,7 @@ TEST_F(TcpServerTest, GivesUpSilentClients) {
     std::this_thread::sleep_for(60ms);
     m_server.CheckClients();
     m_server.EnableHeartbeat(true);
-    EXPECT_TRUE(AwaitThat([&] {
+    EXPECT_TRUE(Await([&] {
         m_server.CheckClients();
         return m_owner.m_nLosses > 0;
     }));

@@ -17,6 +17,7 @@
 
 #include "message/inner_messages.h"
 #include "message/inner_parser.h"
+#include "simulator/await.h"
 #include "transport/connection.h"
 #include "transport/socket_calls.h"
 #include "transport/socket_engine.h"
@@ -25,7 +26,6 @@ using namespace std::chrono_literals;
 using Bytes = std::vector<uint8_t>;
 
 inline constexpr int32_t kTestParser = 100;
-inline constexpr auto kDeadline = 60s;  // for what must happen, however slow the machine
 
 // A frame: a 32-byte header with the body's length at offset 4, and the body, all of it one letter.
 inline Bytes MakeFrame(char cLetter, size_t nBody) {
@@ -97,14 +97,14 @@ class CRecorder : public ISDKTPListener {
     // Whether exactly these have come, in this order.
     bool Await(const std::vector<std::string>& texts) {
         std::unique_lock lock(m_mutex);
-        m_changed.wait_for(lock, kDeadline, [&] { return m_texts.size() >= texts.size(); });
+        m_changed.wait_for(lock, kPatience, [&] { return m_texts.size() >= texts.size(); });
         EXPECT_EQ(m_texts, texts);
         return m_texts == texts;
     }
     // Waits until the last thing that has come is this.
     bool AwaitLast(const std::string& strText) {
         std::unique_lock lock(m_mutex);
-        return m_changed.wait_for(lock, kDeadline, [&] { return !m_texts.empty() && m_texts.back() == strText; });
+        return m_changed.wait_for(lock, kPatience, [&] { return !m_texts.empty() && m_texts.back() == strText; });
     }
     size_t GetCount() {
         std::lock_guard lock(m_mutex);
@@ -119,16 +119,6 @@ class CRecorder : public ISDKTPListener {
     std::condition_variable m_changed;
     std::vector<std::string> m_texts;
 };
-
-template <class Condition>
-bool AwaitThat(Condition condition) {
-    const auto end = std::chrono::steady_clock::now() + kDeadline;
-    while (!condition()) {
-        if (std::chrono::steady_clock::now() > end) return false;
-        std::this_thread::sleep_for(1ms);
-    }
-    return true;
-}
 
 // One accepted connection, handled with plain blocking calls.
 class CTestLink {

@@ -99,7 +99,7 @@ TEST_F(UdpClientTest, GivesUpASilentPeer) {
     const auto client = AX_OS::MakeRef<TPUDPClient>(&owner, 0);
     ASSERT_EQ(client->BindOpen("127.0.0.1", 0, "127.0.0.1", peer.GetPort()), 0);
     client->SetHeartbeat("x", 1, 20ms);
-    EXPECT_TRUE(AwaitThat([&] {
+    EXPECT_TRUE(Await([&] {
         client->DoHeartbeat();
         return owner.nLosses > 0;
     }));
@@ -137,7 +137,7 @@ TEST_F(BroadcastTest, KeepsPlugAndPlayAnnouncements) {
     EXPECT_EQ(receiver->Send(1, MakeBuffer(scrambled)), kTransportSent);
     EXPECT_EQ(receiver->Send(2, MakeBuffer(Bytes(30, 'b'))), kTransportSent);
     CPNPBroadcast::Datagrams datagrams;
-    ASSERT_TRUE(AwaitThat([&] {
+    ASSERT_TRUE(Await([&] {
         for (auto& datagram : receiver->GetDevices())
             datagrams.push_back(datagram);
         return datagrams.size() == 2;
