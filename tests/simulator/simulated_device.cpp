@@ -176,6 +176,7 @@ CDeviceRequest CSimulatedDevice::WaitFor(const CAsked& asked, size_t n) const {
         return false;
     };
     Wait(find, "a request");
+    m_loop.Call([] {});  // by then it has done what the request asks
     return found;
 }
 
@@ -467,7 +468,9 @@ CDeviceFrame CSimulatedDevice::AnswerSubConnection(const CDeviceRequest& request
     const bool bKnown = std::any_of(links.begin(), links.end(), [nSession](const CDeviceLink& link) {
         return link.eKind == CDeviceLink::kMain && link.nSession == nSession;
     });
-    if (!bKnown) ReportFault(request, "a connection to a login that isn't there");
+    // A logout can overtake the first words of another link.
+    const bool bEnded = nSession > m_nNoSession && nSession <= m_nLastSession;
+    if (!bKnown && !bEnded) ReportFault(request, "a connection to a login that never was");
     CDeviceFrame answer(0xF1);
     answer.Set32(8, nSession).Set8(12, request.Get8(12)).Set8(13, request.Get8(13));
     return answer.Set8(14, bKnown ? 0 : 1);

@@ -101,7 +101,8 @@ class CSimulatedDevice : private ILinkOwner {
     // Oldest first; the last 20000 are kept.
     std::vector<CDeviceRequest> GetRequests(const CAsked& asked = CAsked::Anything()) const;
     size_t CountRequests(const CAsked& asked = CAsked::Anything()) const { return GetRequests(asked).size(); }
-    // The n-th such request, waited for if need be. Throws when it doesn't come within half a minute.
+    // The n-th such request, waited for if need be until the device has dealt with it. Throws when it doesn't come
+    // within half a minute.
     CDeviceRequest WaitFor(const CAsked& asked, size_t n = 1) const;
     void ForgetRequests();
 
@@ -192,8 +193,9 @@ class CSimulatedDevice : private ILinkOwner {
     std::map<std::pair<int, uint32_t>, CPieces> m_pieces;  // of F6 calls, by link and id
     std::vector<std::function<void()>> m_held;
     uint32_t m_nLastSession = 0x1000;
-    uint16_t m_nServerPort = 0;  // where it dialled in
+    uint16_t m_nServerPort = 0;                    // where it dialled in
+    const uint32_t m_nNoSession = m_nLastSession;  // those of its logins come after it
 
-    CLinkLoop m_loop;
+    mutable CLinkLoop m_loop;
     CMediaStreams m_streams;
 };
