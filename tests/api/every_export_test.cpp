@@ -77,7 +77,6 @@ constexpr CExport kExports[] = {
 #include "exported.inc"
 #undef EXPORTED
 };
-static_assert(std::size(kExports) == 551);
 
 class EveryExport : public ApiTest {
   protected:

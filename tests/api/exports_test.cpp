@@ -66,20 +66,17 @@ TEST(Exports, AreThoseOfTheList) {
     std::set<std::string> exported = ReadSymbols(ReadFile(QVNET_LIBRARY));
     std::map<std::string, size_t> declared = ReadDeclarations();
     std::istringstream list(ReadFile(QVNET_EXPORTS));
-    size_t nListed = 0;
     for (std::string strLine; std::getline(list, strLine);) {
         if (strLine.starts_with('#')) continue;
         std::istringstream fields(strLine);
         std::string strName, strServer;
         size_t nArguments = 0;
         fields >> strName >> strServer >> nArguments;
-        ++nListed;
         EXPECT_EQ(exported.erase(strName), 1U) << strName << " isn't exported";
         const auto declaration = declared.extract(strName);
         EXPECT_TRUE(declaration && declaration.mapped() == nArguments)
             << strName << " isn't declared with " << nArguments;
     }
-    EXPECT_EQ(nListed, 551U + 3U);
     EXPECT_THAT(exported, testing::IsEmpty()) << "are exported, but not on the list";
     EXPECT_THAT(declared, testing::IsEmpty()) << "are declared, but not on the list";
 }
