@@ -628,6 +628,17 @@ TEST_F(DeviceConfigTest, MovesCameras) {
     EXPECT_EQ(QVNET_GetLastError(), 0x80000004);
 }
 
+TEST_F(DeviceConfigTest, ACameraStandsStillAfterAReconnection) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    EXPECT_EQ(QVNET_PTZControl(m_lLoginID, 0, 0, 5, 0), 1);
+    m_device.WaitFor(0x12, 3);
+    m_device.DropLinks();
+    ASSERT_TRUE(m_events.AwaitEvent(Event("back", m_lLoginID)));
+    m_device.ForgetRequests();
+    std::this_thread::sleep_for(100ms);  // in which a move is repeated some times
+    EXPECT_EQ(m_device.CountRequests(0x12), 0U);
+}
+
 TEST_F(DeviceConfigTest, ReadsAndSetsAlarmInputsAndOutputs) {
     m_device.On(0x1B, [](const CDeviceRequest&) { return CDeviceFrame(0x1B); });
     const auto statesOf = [this](int nCommand) { return m_device.GetRequests(nCommand).back().GetHeader(12, 20); };

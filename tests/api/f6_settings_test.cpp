@@ -182,17 +182,40 @@ TEST_F(F6Settings, RulesAreKnownAgainByTheirNames) {
 }
 
 TEST_F(F6Settings, VideoInputKeepsItsThreeSetsAndFlashControls) {
-    const auto options = [](int nGain) {
-        return "'Mirror':true,'ExternalSyncPhase':1.5,'ImageMode':'Real','Compansation':3,'BacklightRegion':[1,2,3,4],"
-               "'SenosorNight2DayThreshold':6,'WhiteBalance':'Auto','DSmartIrFarLevel':8,"
-               "'TemporaryConfigs':{'ExposureValue2':0.25,'GainMax':9},'Gain':" +
-               std::to_string(nGain);
+    auto numbers = [nLast = 10](const std::string& strKeys) mutable {
+        std::istringstream keys(strKeys);
+        std::string strMembers;
+        for (std::string strKey; keys >> strKey;)
+            strMembers += (strMembers.empty() ? "'" : ",'") + strKey + "':" + std::to_string(++nLast);
+        return strMembers;
     };
+    const auto options = [&numbers](int nGain) {
+        return "'AutoSyncPhase':true,'Mirror':true,'Flip':true,'IrisAuto':true,'GainAuto':true,'ImageMode':'Real',"
+               "'ExternalSyncPhase':1.5,'BacklightRegion':[1,2,3,4],'WhiteBalance':'Auto',"
+               "'WhiteBalanceDatumRect':[5,6,7,8]," +
+               numbers(
+                   "ExternalSync AntiFlicker Rotate90 Delog ColorMode Compansation WideDynamicRange "
+                   "GlareInhibition WideDynamicRangeMode Backlight DayNightColor DayNightSwitchDelay "
+                   "PhotoresistorNight2DayThreshold PhotoresistorDay2NightThreshold SenosorNight2DayThreshold "
+                   "SensorDay2NightThreshold MixedDay2NightThreshold ApertureSensitivity ExposureSpeed "
+                   "ExposureMode ExposureValue1 ExposureValue2 ColorTemperatureLevel ColorTemperatureLevel2 "
+                   "GainRed GainGreen GainBlue GainMin GainMax DigitalGain SmartIrMode SmartIrLevel "
+                   "DSmartIrNearLevel DSmartIrFarLevel") +
+               ",'TemporaryConfigs':{" +
+               numbers("AntiFlicker Delog ExposureMode ExposureValue1 ExposureValue2 GainMin GainMax") +
+               "},'Gain':" + std::to_string(nGain);
+    };
+    const std::string strFlash = "Mode Value PreValue Pole DutyCycle FrequencyMultiple DelayTime";
     const std::string strTable =
-        "{" + options(1) + ",'NormalOptions':{" + options(2) + "},'NightOptions':{" + options(3) +
-        ",'SunsetHour':18,'BrightnessThreshold':20},'FlashControl':{'Mode':1,'MoreFlashControl':[{'Pole':2},"
-        "{'DelayTime':3}]},'Snapshot':{'GainAuto':true,'WhiteBalance':'Sun'},'FocusRect':[5,6,7,8],"
-        "'SignalFormat':'PAL','InfraRed':true,'Ldc':{'Ratio':4,'Yoffset':0.5}}";
+        "{" + options(1) + ",'NormalOptions':{" + options(2) + "},'NightOptions':{" + options(3) + "," +
+        numbers(
+            "SwitchMode SunriseHour SunriseMinute SunriseSecond SunsetHour SunsetMinute SunsetSecond "
+            "BrightnessThreshold") +
+        "},'FlashControl':{" + numbers(strFlash) + ",'MoreFlashControl':[{" + numbers(strFlash) +
+        "},{'DelayTime':3}]},'Snapshot':{'GainAuto':true,'WhiteBalance':'Sun'," +
+        numbers("ExposureSpeed ExposureValue1 ExposureValue2 ColorTemperatureLevel GainRed GainGreen GainBlue Gain") +
+        "},'FocusRect':[5,6,7,8],'SignalFormat':'PAL','InfraRed':true,'Ldc':{'Yoffset':0.5," +
+        numbers("Mode Ratio Xoffset") + "}," + numbers("DoubleExposure FocusMode") + "}";
     Holds("VideoInOptions.[3]", "[" + strTable + ",{'Gain':99}]");
     VIDEO_IN_OPTIONS_CFG config;
     ASSERT_EQ(Get(QVNET_CONFIG_VIDEO_INPUT, 3, config), 1);

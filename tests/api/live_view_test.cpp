@@ -369,6 +369,32 @@ TEST_F(LiveView, SnapshotsReachTheLoginsCallbackElseTheGlobalOne) {
     EXPECT_THAT(viewer.GetBytes(), testing::IsEmpty());
 }
 
+TEST_F(LiveView, SnapshotsThatStayInPiecesAreForgotten) {
+    SetSetting("fragments.limit", "100000");
+    CSimulatedDevice device;
+    const int32_t lLoginID = LogIn(device);
+    ClearSetting("fragments.limit");
+    QVNET_SetSnapRevCallBack(OnSnapshot, &m_events);
+    const std::string strLarge(120000, 'x');
+    device.Push(CLiveCameras::MakeSnapshot(0, 1, strLarge, 60000));
+    device.Push(CLiveCameras::MakeSnapshot(0, 2, "small", 5));
+    EXPECT_TRUE(m_events.AwaitEvent("small 10 2"));
+    EXPECT_FALSE(m_events.Has(strLarge + " 10 1"));
+
+    Intervals().nFragmentAgeMs = 1;
+    EXPECT_TRUE(Await([&, nSerial = uint16_t{2}]() mutable {  // the look at their age may be late
+        const CFrames late = CLiveCameras::MakeSnapshot(0, ++nSerial, "late", 4);
+        device.Push(late[0]);
+        std::this_thread::sleep_for(50ms);
+        device.Push(late[1]);
+        device.Push(CLiveCameras::MakeSnapshot(1, nSerial, "next", 4));
+        m_events.AwaitEvent("next 10 " + std::to_string(nSerial));
+        return !m_events.Has("late 10 " + std::to_string(nSerial));
+    }));
+    Intervals().nFragmentAgeMs = 15000;
+    QVNET_Logout(lLoginID);
+}
+
 TEST_F(LiveView, AsksForAKeyFrame) {
     EXPECT_EQ(QVNET_MakeKeyFrame(m_lLoginID, 3, 1), 1);
     EXPECT_EQ(m_live.device.WaitFor(0x80).GetHeader(8, 2), "\3\1");
