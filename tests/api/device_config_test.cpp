@@ -276,7 +276,12 @@ TEST_F(NetworkConfigTest, KeepsWhatHasNotChanged) {
     EXPECT_EQ(m_device.GetConfig(39, 1), "eth1");
     const std::string strList = kInterfaces;
     const size_t nMac = strList.find("254::::also") + 5;
-    EXPECT_EQ(m_device.GetConfig(39, 0), std::string(strList).insert(nMac, "00:00:00:00:00:07") + "::Auto::100Mbps");
+    const std::string strWritten = std::string(strList).insert(nMac, "00:00:00:00:00:07") + "::Auto::100Mbps";
+    EXPECT_EQ(m_device.GetConfig(39, 0), strWritten);
+
+    ChangeConfig([](QVNET_NET_CFG& config) { config.stInterface[0].szIP[0] = config.stInterface[0].szMask[0] = 0; });
+    EXPECT_EQ(m_device.GetConfig(2), strMain);
+    EXPECT_EQ(m_device.GetConfig(39, 0), strWritten);
 }
 
 TEST_F(NetworkConfigTest, KeepsWhatTheGetHasMissed) {

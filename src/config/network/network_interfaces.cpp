@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <utility>
 
 #include "config/tables/text_table.h"
 #include "device/requests/device_requests.h"
@@ -254,9 +255,15 @@ void CNetInterfaces::Write(const CConfigCall& call, std::span<const QVNET_NET_IF
                            std::span<const QVNET_NET_IF, 2> changed) {
     // The device's own choice may be none of these, or not known.
     const bool bDefault = !std::ranges::equal(known, changed, {}, &QVNET_NET_IF::byDefault, &QVNET_NET_IF::byDefault);
+    const auto main = std::ranges::find(changed, 0, &QVNET_NET_IF::byValue);
     for (size_t i = 0; i < std::min(changed.size(), m_interfaces.size()); ++i) {
         CInterface& interface = m_interfaces[i];
-        interface.shown = changed[i];
+        const QVNET_NET_IF present = std::exchange(interface.shown, changed[i]);
+        if (main == changed.begin() + static_cast<ptrdiff_t>(i) && main->szIP[0] == '\0') {  // as in the main block
+            SafeStrCopy(interface.shown.szIP, present.szIP);
+            SafeStrCopy(interface.shown.szMask, present.szMask);
+            SafeStrCopy(interface.shown.szGateway, present.szGateway);
+        }
         const uint8_t nMode = changed[i].byMode;
         if (nMode != GetMode(interface) && IsMode(nMode)) SetMode(interface, kModes[nMode - 1]);
         if (bDefault && changed[i].byDefault == 1) m_strDefault = interface.szName;
