@@ -115,7 +115,10 @@ enum {
 QVNET_API int32_t QVNET_GetDevConfig(int32_t lLoginID, uint32_t dwCommand, int32_t lChannel, void* pBuffer,
                                      uint32_t dwSize, uint32_t* pdwReturned, uint32_t nWait);
 
-/* The same with one more value, which only settings of F6 devices use. */
+/*
+ * The same with one more value, which only QVNET_CONFIG_ANALYSIS_RULES uses: the type of the rules, such as
+ * QVNET_EVENT_CROSS_LINE_DETECTION.
+ */
 QVNET_API int32_t QVNET_GetDevConfigEx(int32_t lLoginID, uint32_t dwCommand, uint32_t dwExtra, int32_t lChannel,
                                        void* pBuffer, uint32_t dwSize, uint32_t* pdwReturned, uint32_t nWait);
 

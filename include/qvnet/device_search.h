@@ -4,6 +4,10 @@
  * All of this travels by broadcast or multicast. Whoever is on that network can read it, passwords included, can answer
  * in place of a device, and can write a device's network settings just as these functions do.
  *
+ * It leaves by one interface only: that of the default route, or the first that is up when there is none. With the
+ * broadcast address of another network in QVNET_BROADCAST_TARGET (192.0.2.255) all but QVNET_SEARCH_ONVIF goes there;
+ * that one follows this machine's route to 239.255.255.250.
+ *
  * The ports are fixed, so one search or exchange about network settings runs at a time. A second one returns 0 and
  * leaves the last error as it is.
  */

@@ -82,7 +82,10 @@ typedef struct ALARM_TYPE_CAPS {
 typedef void (*F6AlarmCallBack)(int32_t lLoginID, const F6_ALARM_INFO* pAlarm, void* pUser);
 typedef void (*F6AlarmVideoCallBack)(int32_t lLoginID, const F6_ALARM_VIDEO* pVideo, void* pUser);
 typedef void (*F6AlarmPictureCallBack)(int32_t lLoginID, const F6_ALARM_PICTURE* pPicture, void* pUser);
-/* dwSize and dwOffset are the device's: of the whole recording, and of this piece in it. */
+/*
+ * dwSize and dwOffset are the device's: of the whole recording, and of this piece in it. Behind a slow callback pieces
+ * can be lost. The next dwOffset then isn't where the last piece has ended.
+ */
 typedef void (*F6AlarmVideoDownloadCallBack)(int32_t lLoginID, const F6_ALARM_VIDEO* pVideo, uint32_t dwSize,
                                              uint32_t dwOffset, void* pUser);
 

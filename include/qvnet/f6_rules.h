@@ -13,6 +13,7 @@
 #include <stdint.h>
 
 #include "qvnet/f6_event_handler.h"
+#include "qvnet/f6_event_types.h"
 #include "qvnet/f6_types.h"
 
 /* The points of an object that set a rule off: 0 its centre, 1 to 4 the middle of its left, top, right, bottom edge. */
@@ -107,7 +108,7 @@ typedef struct RULE_PARKING {
 
 typedef struct RULE_DIAGNOSIS {
     int32_t nTimeInterval;
-    int32_t nThreshold; /* of the types 150 to 154, 158 and 162 only */
+    int32_t nThreshold; /* which only some of its types have */
 } RULE_DIAGNOSIS;
 
 typedef struct RULE_GATHERING {
@@ -133,20 +134,38 @@ typedef struct RULE_INVASION {
 /* By the type of the rule. Those of other types can't be read or changed. */
 typedef union RULE_PARAMETERS {
     uint8_t byReserved[4096];
-    RULE_CROSS_LINE stCrossLine;         /* 101 */
-    RULE_CROSS_FENCE stCrossFence;       /* 102 */
-    RULE_CROSS_REGION stCrossRegion;     /* 103 */
-    RULE_COUNTING stCounting;            /* 105, 106 */
-    RULE_LEFT_OBJECT stLeftObject;       /* 108, 109, 204 */
-    RULE_WANDER stWander;                /* 112, 201 */
-    RULE_RETROGRADE stRetrograde;        /* 117 */
-    RULE_WATCHED_REGION stWatchedRegion; /* 119, 200, 202, 250 to 256 */
-    RULE_FACE stFace;                    /* 100, 132, 257, 258 */
-    RULE_PARKING stParking;              /* 130, 131 */
-    RULE_DIAGNOSIS stDiagnosis;          /* 150 to 162 */
-    RULE_GATHERING stGathering;          /* 203 */
-    RULE_FIGHT stFight;                  /* 206, 209 */
-    RULE_INVASION stInvasion;            /* 207 */
+    /* QVNET_EVENT_CROSS_LINE_DETECTION */
+    RULE_CROSS_LINE stCrossLine;
+    /* QVNET_EVENT_CROSS_FENCE_DETECTION */
+    RULE_CROSS_FENCE stCrossFence;
+    /* QVNET_EVENT_CROSS_REGION_DETECTION */
+    RULE_CROSS_REGION stCrossRegion;
+    /* QVNET_EVENT_FLOW_STAT, QVNET_EVENT_NUMBER_STAT */
+    RULE_COUNTING stCounting;
+    /* QVNET_EVENT_LEFT_DETECTION, QVNET_EVENT_TAKEN_AWAY_DETECTION, QVNET_EVENT_SSB_REMNANTS */
+    RULE_LEFT_OBJECT stLeftObject;
+    /* QVNET_EVENT_WANDER_DETECTION, QVNET_EVENT_SSB_PEOPEL_HOVER */
+    RULE_WANDER stWander;
+    /* QVNET_EVENT_RETROGRADE_DETECTION */
+    RULE_RETROGRADE stRetrograde;
+    /* QVNET_EVENT_DENSITY_DETECTION, QVNET_EVENT_SSB_TRAILING_WITH_DRAWALS, QVNET_EVENT_SSB_PEOPEL_FELL, and from
+     * QVNET_EVENT_ATM_PANEL_PASTE to QVNET_EVENT_ATM_PEOPLE_LONG_OPERATION */
+    RULE_WATCHED_REGION stWatchedRegion;
+    /* QVNET_EVENT_FACE_DETECTION, QVNET_EVENT_ABNORMAL_FACE_DETECTION, QVNET_EVENT_ATM_FACE_CAPTURE,
+     * QVNET_EVENT_ATM_FACE_UNNOMAL */
+    RULE_FACE stFace;
+    /* QVNET_EVENT_PARKING_SPACE_DETECTION, QVNET_EVENT_PLATE_LICENSE_DETECTION */
+    RULE_PARKING stParking;
+    /* From QVNET_EVENT_DARK_BRIGHTNESS_DETECTION to QVNET_EVENT_UNBALANCE_DETECTION. Only those up to
+     * QVNET_EVENT_STRIATION_DETECTION, QVNET_EVENT_VIDEO_LOSS_DETECTION and QVNET_EVENT_UNBALANCE_DETECTION have a
+     * threshold. */
+    RULE_DIAGNOSIS stDiagnosis;
+    /* QVNET_EVENT_SSB_PEOPELS_GATHER */
+    RULE_GATHERING stGathering;
+    /* QVNET_EVENT_SSB_FIGHTING, QVNET_EVENT_SSB_HIJACKING */
+    RULE_FIGHT stFight;
+    /* QVNET_EVENT_SSB_SPORTS_INVADE */
+    RULE_INVASION stInvasion;
 } RULE_PARAMETERS;
 
 /* --- What all rules have ---------------------------------------------------------------------------------------- */

@@ -30,7 +30,7 @@ enum {
     QVNET_LOGIN_REGISTERED_OLD = 11, /* the same for devices with an older protocol */
     QVNET_LOGIN_SERIAL = 12,         /* by its serial, through the service of QVNET_InitEx */
     QVNET_LOGIN_SERIAL_OLD = 13,     /* the same for devices with an older protocol */
-    QVNET_LOGIN_P2P = 14             /* by its P2P id */
+    QVNET_LOGIN_P2P = 14             /* by its P2P id; always fails, for the library makes no P2P sessions */
 };
 
 typedef struct LoginRequestV30 {
@@ -138,14 +138,25 @@ QVNET_API int32_t QVNET_Login(const char* szDevIP, uint16_t nDevPort, const char
                               DeviceInfo* pInfo, int32_t* pnError);
 
 /*
- * The same in all the ways of QVNET_Login_V30, which have other numbers here:
+ * The ways of QVNET_Login_V30 have other numbers for QVNET_LoginEx. Those of QVNET_LOGIN_... mean something else there.
+ */
+enum {
+    QVNET_LOGIN_EX_ADDRESS = 0, /* like any number that isn't in this list */
+    QVNET_LOGIN_EX_REGISTERED_OLD = 2,
+    QVNET_LOGIN_EX_MULTICAST = 3,
+    QVNET_LOGIN_EX_UDP = 4,
+    QVNET_LOGIN_EX_ADDRESS_OLD = 6,
+    QVNET_LOGIN_EX_REGISTERED = 8,
+    QVNET_LOGIN_EX_SERIAL = 9,
+    QVNET_LOGIN_EX_SERIAL_OLD = 10,
+    QVNET_LOGIN_EX_P2P = 11
+};
+
+/*
+ * The same in all the ways of QVNET_Login_V30.
  *
- * nLoginKind  0  QVNET_LOGIN_ADDRESS          8  QVNET_LOGIN_REGISTERED
- *             3  QVNET_LOGIN_MULTICAST        9  QVNET_LOGIN_SERIAL
- *             4  QVNET_LOGIN_UDP             10  QVNET_LOGIN_SERIAL_OLD
- *             6  QVNET_LOGIN_ADDRESS_OLD     11  QVNET_LOGIN_P2P
- *             2  QVNET_LOGIN_REGISTERED_OLD  any other: QVNET_LOGIN_ADDRESS
- * szExtra     the serial for the kinds 2 and 8, in place of szDevIP; the id for kind 11 when szDevIP is empty. May be
+ * nLoginKind  QVNET_LOGIN_EX_...
+ * szExtra     the serial of a device that has registered, in place of szDevIP; the P2P id when szDevIP is empty. May be
  *             null.
  */
 QVNET_API int32_t QVNET_LoginEx(const char* szDevIP, uint16_t nDevPort, const char* szUserName, const char* szPassword,

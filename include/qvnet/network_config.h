@@ -68,7 +68,7 @@ typedef struct QVNET_NET_CFG {
     uint16_t wValue62;
     uint16_t wValue64;
     uint16_t wValue70;
-    QVNET_NET_IF stInterface[2]; /* the first two of the device; an empty szIP leaves the main interface as it is */
+    QVNET_NET_IF stInterface[2]; /* the first two of the device; without szIP the main one keeps its addresses */
     QVNET_REMOTE_HOST stHostA;   /* byEnable, wPort and szAddress; without the address nothing of it is set */
     QVNET_REMOTE_HOST stHostB;   /* wPort and szAddress, as above */
     QVNET_REMOTE_HOST stHostC;   /* the same */

@@ -21,7 +21,7 @@ typedef struct NVR_NET_CH_NAME_CFG {
 
 /* The same for recorders with more channels. */
 typedef struct NVR_NET_CH_NAME_EX_CFG {
-    uint32_t nValidNum; /* channels in use; as the device says, also above 1024 */
+    uint32_t nValidNum; /* channels in use, 1024 at most */
     int32_t bSyncFront[1024];
     char chName[1024][80];
     uint8_t byReserved[512];

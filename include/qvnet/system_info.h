@@ -14,7 +14,7 @@ extern "C" {
 
 /* What the library puts together. Any other number is the device's own, whose answer is handed on as it comes. */
 enum {
-    QVNET_INFO_ABILITIES = 26,      /* uint32_t[512]: a word for each ability, with a bit for each of its functions */
+    QVNET_INFO_ABILITIES = 26,      /* uint32_t[512]: a word for each ability, see below */
     QVNET_INFO_LOGIN_FLAG = 256,    /* uint32_t; like the next two from the answer to the login */
     QVNET_INFO_LOGIN_VALUE = 257,   /* uint32_t[3], of which the first is used */
     QVNET_INFO_LOGIN_LINKS = 258,   /* uint32_t */
@@ -23,6 +23,44 @@ enum {
     QVNET_INFO_PARTITIONS = 321,    /* QVNET_PARTITION_ABILITY */
     QVNET_INFO_RESOLUTIONS = 337    /* QVNET_RESOLUTION_ABILITY */
 };
+
+/*
+ * The words of QVNET_INFO_ABILITIES, by the devices' names for the abilities and for their functions, which are counted
+ * from bit 0. The other words are 0.
+ *
+ *  0  FTP                          Record, Snap
+ *  1  SMTP                         AlarmText, AlarmSnap
+ *  2  NTP                          AdjustSysTime
+ *  3  AutoMaintain                 Reboot, ShutDown, DeleteFiles
+ *  4  VideoCover                   MutiCover
+ *  5  AutoRegister                 Login
+ *  6  DHCP                         RequestIP
+ *  7  UPNP                         SearchDevice
+ *  8  CommSniffer                  CommATM
+ *  9  NetSniffer                   NetSniffer
+ * 10  Burn                         QueryBurnState
+ * 11  VideoMatrix                  HasMatrixBoard
+ * 12  AudioDetect                  AudioDetect
+ * 13  STORE POSITION               FTP, SBM, NFS; DISK is bit 16, U is bit 17
+ * 14  IPS SEARCH                   IPS
+ * 15  SNAP                         SIZE, FREQUENCE, MODE, FORMAT, QUALITY
+ * 16  DEFAULTQUERY                 DQUERY
+ * 17  SHOWQUALITY                  SHOW
+ * 18  ConfigImportExport           SetConfig
+ * 19  Log                          PageForPageLog
+ * 20  SCHEDULE                     Redundancy, Prerecord, Periodinfo
+ * 21  NWDevType                    NWDEV_ETH0, NWDEV_WLAN, NWDEV_3G
+ * 22  ImportantRecID               RECID
+ * 23  ACFControl                   ACF
+ * 24  ENCODE OPTION                MultiAssiOption
+ * 25  DavinciModule                WorkSheetCFGApart, StandardGOP
+ * 26  Rovud.Gps                    Locate
+ * 27  Qvnet.MultiNet               Config
+ * 28  Rovud.a4.9                   Login
+ * 29  Rovud.Device.Record.General  (none)
+ * 30  JSON                         Json
+ * 31  Email                        Sendinterval
+ */
 
 typedef struct QVNET_SDK_INFO_289 {
     uint32_t bEnable; /* 0 or 1 */

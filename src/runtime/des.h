@@ -1,4 +1,4 @@
-// The block cipher in which devices expect the credentials of a login.
+// The block cipher of the devices. No login uses it: credentials travel as a digest or in the clear.
 //
 // It has the tables of FIPS 46-3, but counts the bits of a byte from the lowest and leaves out the last exchange of the
 // halves: its results differ from standard DES.

@@ -75,6 +75,7 @@ constexpr const char* kRules[] = {
     "VideoLossDetection",
     "FlowStat",
 };
+static_assert(std::size(kRules) == QVNET_F6_RULE_FLOW_STAT + 1);
 
 constexpr const char* kTables[] = {"VideoAnalyseGlobal", "VideoAnalyseModule", "VideoAnalyseRuleV2", "Alarm", "Encode"};
 

@@ -34,9 +34,14 @@ void SetTarget(LoginRequestV30& request, int32_t nLoginKind, const char* szDevIP
         int32_t nLoginType;
     };
     constexpr Kind kKinds[] = {
-        {2, QVNET_LOGIN_REGISTERED_OLD}, {3, QVNET_LOGIN_MULTICAST},  {4, QVNET_LOGIN_UDP},
-        {6, QVNET_LOGIN_ADDRESS_OLD},    {8, QVNET_LOGIN_REGISTERED}, {9, QVNET_LOGIN_SERIAL},
-        {10, QVNET_LOGIN_SERIAL_OLD},    {11, QVNET_LOGIN_P2P},
+        {QVNET_LOGIN_EX_REGISTERED_OLD, QVNET_LOGIN_REGISTERED_OLD},
+        {QVNET_LOGIN_EX_MULTICAST, QVNET_LOGIN_MULTICAST},
+        {QVNET_LOGIN_EX_UDP, QVNET_LOGIN_UDP},
+        {QVNET_LOGIN_EX_ADDRESS_OLD, QVNET_LOGIN_ADDRESS_OLD},
+        {QVNET_LOGIN_EX_REGISTERED, QVNET_LOGIN_REGISTERED},
+        {QVNET_LOGIN_EX_SERIAL, QVNET_LOGIN_SERIAL},
+        {QVNET_LOGIN_EX_SERIAL_OLD, QVNET_LOGIN_SERIAL_OLD},
+        {QVNET_LOGIN_EX_P2P, QVNET_LOGIN_P2P},
     };
     for (const Kind& kind : kKinds) {
         if (kind.nLoginKind == nLoginKind) request.nLoginType = kind.nLoginType;
