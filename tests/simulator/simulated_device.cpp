@@ -125,8 +125,13 @@ void CSimulatedDevice::StopDisturbing() {
     m_disturbances.clear();
 }
 
+void CSimulatedDevice::Stall() {
+    m_loop.Call([this] { m_bStalls = true; });
+}
+
 void CSimulatedDevice::ReleaseAnswers() {
     m_loop.Call([this] {
+        m_bStalls = false;
         for (const auto& deliver : std::exchange(m_held, {}))
             deliver();
     });
@@ -429,7 +434,7 @@ void CSimulatedDevice::Send(int nLink, const CFrames& frames, const CDisturbance
     const auto deliver = [this, nLink, answer = SpoilContent(frames, disturbance), disturbance] {
         Deliver(nLink, answer, disturbance);
     };
-    if (disturbance.bHold) {
+    if (disturbance.bHold || m_bStalls) {
         m_held.emplace_back(deliver);
     } else if (disturbance.delay.count() > 0) {
         m_loop.After(disturbance.delay, deliver);

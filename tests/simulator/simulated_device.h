@@ -89,7 +89,8 @@ class CSimulatedDevice : private ILinkOwner {
 
     void Disturb(CAsked asked, CDisturbance disturbance, int nTimes = INT32_MAX);
     void StopDisturbing();  // from the next request on
-    void ReleaseAnswers();  // sends what was held
+    void Stall();           // holds all answers from now on
+    void ReleaseAnswers();  // sends what was held, in order, and ends a stall
 
     void DropLinks(bool bReset = false);  // it stays reachable
     void DropLink(int nLink, bool bReset = false);
@@ -192,6 +193,7 @@ class CSimulatedDevice : private ILinkOwner {
     CLoginDesk m_logins;
     std::map<std::pair<int, uint32_t>, CPieces> m_pieces;  // of F6 calls, by link and id
     std::vector<std::function<void()>> m_held;
+    bool m_bStalls = false;
     uint32_t m_nLastSession = 0x1000;
     uint16_t m_nServerPort = 0;                    // where it dialled in
     const uint32_t m_nNoSession = m_nLastSession;  // those of its logins come after it

@@ -43,7 +43,9 @@ void CDeviceCommMdl::OnQueryLogAck(const Answer& answer) {
     const auto nRequest = static_cast<uint32_t>(TextToInt(request->GetSerial()));
     const auto pieces = m_fragments.Add({piece->GetCommand(), nRequest}, answer, {.nBytes = piece->m_nTotalLength});
     if (pieces.empty()) {
-        const bool bAskForMore = piece->m_nByte12 == 0 && piece->GetExtBuffer().size() > kLongPiece;
+        // What nobody waits for any more may end here, or its rest would come behind the next log's beginning.
+        const bool bAskForMore =
+            piece->m_nByte12 == 0 && piece->GetExtBuffer().size() > kLongPiece && request->HasSynchronize();
         if (bAskForMore) SendToConnection(CDevQueryLog::Create(), kPlain);
         return;
     }

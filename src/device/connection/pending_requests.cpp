@@ -5,6 +5,9 @@
 #include <vector>
 
 #include "protocol/config_messages.h"
+#include "protocol/control_messages.h"
+#include "protocol/login_messages.h"
+#include "protocol/query_messages.h"
 #include "runtime/data_center_ex.h"
 #include "runtime/intervals.h"
 #include "runtime/json/json.h"
@@ -16,6 +19,22 @@ using std::chrono::milliseconds;
 namespace {
 
 constexpr milliseconds kRememberFormer(5000);
+constexpr uint8_t kSerialNumber = 7;  // among the system's information
+constexpr CPendingRequests::Key kFenceKey{CDevSystemInfo::kCommand, kSerialNumber};
+
+// Whether all requests of the key ask the same, or it is one request's own.
+bool TellsAll(const CPendingRequests::Key& key) {
+    switch (key.nCommand) {
+        case CDevStatus::kCommand:
+        case CDevSystemInfo::kCommand:
+        case CDevChannelName::kCommand:
+        case CTunnelProto::kCommand:
+        case CF6Protocol::kCommand:
+            return true;
+        default:
+            return false;
+    }
+}
 
 std::string GetF5Echo(const std::string& strName, int32_t nChannel) {
     return strName.empty() ? strName : strName + '\n' + std::to_string(nChannel);
@@ -54,17 +73,25 @@ std::string GetEcho(const CPduRef& request) {
 
 }  // namespace
 
+CPendingRequests::CPendingRequests(Sender sender)
+    : m_sender(std::move(sender)), m_fence([this] { return AskSerialNumber(); }) {}
+
 void CPendingRequests::Add(const Key& key, CPduRef request, Frame frame) {
     // A request that nobody waits for may have no time of its own.
     const int32_t nTimeoutMs = request->GetTimeout();
     const milliseconds wait(nTimeoutMs > 0 ? static_cast<uint32_t>(nTimeoutMs)
                                            : CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime);
     const auto end = Clock::now() + wait;
+    const bool bAwaited = request->HasSynchronize();
     {
         std::lock_guard lock(m_mutex);
-        m_lines[key].waiting.push_back({std::move(request), std::move(frame), end});
+        m_lines[key].waiting.push_back({std::move(request), std::move(frame), end, bAwaited});
     }
     SendNext(key);
+}
+
+bool CPendingRequests::Entry::IsGivenUp(Clock::time_point now) const {
+    return end <= now || (bAwaited && !request->HasSynchronize());
 }
 
 // Sends the next request of a line, if its turn has come.
@@ -72,12 +99,25 @@ void CPendingRequests::SendNext(const Key& key) {
     for (;;) {
         Entry next;
         {
-            std::lock_guard lock(m_mutex);
+            std::unique_lock lock(m_mutex);
             const auto it = m_lines.find(key);
-            if (it == m_lines.end() || it->second.sent.request) return;
+            if (it == m_lines.end()) return;
             Line& line = it->second;
-            while (!line.waiting.empty() && line.waiting.front().end <= Clock::now())
+            const auto now = Clock::now();
+            while (!line.waiting.empty() && line.waiting.front().IsGivenUp(now))
                 line.waiting.pop_front();
+            if (line.sent.request) {
+                if (!line.sent.IsGivenUp(now)) return;
+                if (!IsOpen(key, line)) {
+                    if (line.eFence != kNoFence || TellsAll(key) || !m_fence.IsOfUse()) return;
+                    line.eFence = kFenceSet;
+                    line.sent.end = std::min(line.sent.end, now);
+                    const CPduRef request = line.sent.request;
+                    lock.unlock();
+                    return SetFence(key, request);
+                }
+                EndSent(line, nullptr);
+            }
             if (line.waiting.empty()) {
                 if (line.strFormer.empty()) m_lines.erase(it);
                 return;
@@ -85,11 +125,41 @@ void CPendingRequests::SendNext(const Key& key) {
             next = line.sent = std::move(line.waiting.front());
             line.waiting.pop_front();
         }
+        if (key == kFenceKey) m_fence.OnAsked();
         if (m_sender(next.request, next.frame)) return;
+        if (key == kFenceKey) m_fence.OnUnsent();
         std::lock_guard lock(m_mutex);
         const auto it = m_lines.find(key);
         if (it != m_lines.end() && it->second.sent.request == next.request) it->second.sent = {};
     }
+}
+
+// Whether a line whose last request has been given up lets the next one out.
+bool CPendingRequests::IsOpen(const Key& key, const Line& line) const {
+    const milliseconds hold(Intervals().nLateAnswerMs);
+    const auto end = line.sent.end + hold;
+    if (Clock::now() > end) return line.eFence == kFencePassed || TellsAll(key) || !m_fence.IsOfUse();
+    // Behind the hold the device needs some time to answer, too.
+    return line.eFence == kFencePassed && !line.waiting.empty() && line.waiting.front().end < end + hold;
+}
+
+void CPendingRequests::SetFence(const Key& key, const CPduRef& request) {
+    const auto mark = [this, key, request](EFence eFence) {
+        std::lock_guard lock(m_mutex);
+        const auto it = m_lines.find(key);
+        if (it != m_lines.end() && it->second.sent.request == request) it->second.eFence = eFence;
+    };
+    const bool bSet = m_fence.Await([this, key, mark] {
+        mark(kFencePassed);
+        SendNext(key);
+    });
+    if (!bSet) mark(kNoFence);
+}
+
+bool CPendingRequests::AskSerialNumber() {
+    const auto question = CDevSystemInfo::Create();
+    question->m_nType = kSerialNumber;
+    return m_sender(question, question->Encode());
 }
 
 // Without an answer the request has been given up. Nobody says that a device repeats the header of a configuration
@@ -102,9 +172,11 @@ void CPendingRequests::EndSent(Line& line, const CDvripPDU* pAnswer) {
     line.bFormerAnswered = pAnswer != nullptr;
     line.formerEnd = Clock::now();
     line.sent = {};
+    line.eFence = kNoFence;
 }
 
 CPduRef CPendingRequests::Take(const Key& key, const CDvripPDU* pAnswer) {
+    if (key == kFenceKey) m_fence.OnAnswer();
     CPduRef request;
     {
         std::lock_guard lock(m_mutex);
@@ -142,15 +214,13 @@ CPduRef CPendingRequests::Peek(const Key& key) {
 }
 
 void CPendingRequests::Sweep() {
-    std::vector<Key> free;
+    m_fence.Sweep();
+    std::vector<Key> givenUp;
     {
         const auto now = Clock::now();
-        const milliseconds late(Intervals().nLateAnswerMs);
         std::lock_guard lock(m_mutex);
-        for (auto& [key, line] : m_lines) {
-            if (!line.sent.request || now <= line.sent.end + late) continue;
-            EndSent(line, nullptr);
-            free.push_back(key);
+        for (const auto& [key, line] : m_lines) {
+            if (line.sent.request && line.sent.IsGivenUp(now)) givenUp.push_back(key);
         }
         // A request that has just been added is left to its own thread, or that thread's next one could overtake it.
         std::erase_if(m_lines, [now](const auto& entry) {
@@ -158,11 +228,12 @@ void CPendingRequests::Sweep() {
             return !line.sent.request && line.waiting.empty() && now > line.formerEnd + kRememberFormer;
         });
     }
-    for (const Key& key : free)
+    for (const Key& key : givenUp)
         SendNext(key);
 }
 
 void CPendingRequests::Clear() {
+    m_fence.Clear();
     Lines dropped;
     std::lock_guard lock(m_mutex);
     m_lines.swap(dropped);

@@ -6,7 +6,12 @@
 //   Add ──> in line ──> sent ──> Take, when the answer has come ──> the next one is sent
 //                         │
 //                         └─ its sender gives up ──> a late answer is taken all the same, and dropped by whoever
-//                                                    posts it; without one the next request goes out a second later
+//                                                    posts it; without one the next request goes out when none can
+//                                                    come any more
+//
+// That is known when the device has answered a fence behind the request. For devices that don't answer in order the
+// line stays closed for a second even so, unless the next sender couldn't wait that long. With a device that knows no
+// fences that second is all, and also where a late answer would do for the next request as well.
 //
 // A request whose sender gives up while it is in line is never sent. Some answers repeat more of their requests than
 // the key: the name, the channel. By that an answer is known that belongs to the request before.
@@ -22,6 +27,7 @@
 #include <string>
 #include <utility>
 
+#include "device/connection/answer_fence.h"
 #include "protocol/dvrip_pdu.h"
 
 class CPendingRequests {
@@ -36,7 +42,7 @@ class CPendingRequests {
     // the next one has its turn. Called without a lock, and by any thread.
     using Sender = std::function<bool(const CoreFrame::CPduRef& request, const Frame& frame)>;
 
-    explicit CPendingRequests(Sender sender) : m_sender(std::move(sender)) {}
+    explicit CPendingRequests(Sender sender);
 
     void Add(const Key& key, CoreFrame::CPduRef request, Frame frame = nullptr);
 
@@ -44,6 +50,8 @@ class CPendingRequests {
     CoreFrame::CPduRef Take(const Key& key, const CDvripPDU* pAnswer = nullptr);
     // The same for an answer that comes in pieces, while more of them are missing: the request keeps waiting.
     CoreFrame::CPduRef Peek(const Key& key);
+
+    CAnswerFence& GetFence() { return m_fence; }
 
     // To be called often: lets requests go whose answers are long overdue.
     void Sweep();
@@ -56,10 +64,15 @@ class CPendingRequests {
         CoreFrame::CPduRef request;
         Frame frame;
         Clock::time_point end;  // when its sender gives up
+        bool bAwaited = false;  // by somebody who may stop waiting before
+
+        bool IsGivenUp(Clock::time_point now) const;
     };
+    enum EFence : uint8_t { kNoFence, kFenceSet, kFencePassed };
     struct Line {
         std::deque<Entry> waiting;
-        Entry sent;  // none while it has no request
+        Entry sent;                // none while it has no request
+        EFence eFence = kNoFence;  // behind it, once it has been given up
         // Of the one before, whose answer may come late, or once more: what that would repeat.
         std::string strFormer;
         bool bFormerAnswered = false;
@@ -68,10 +81,14 @@ class CPendingRequests {
     using Lines = std::map<Key, Line>;
 
     void SendNext(const Key& key);
+    bool IsOpen(const Key& key, const Line& line) const;
+    void SetFence(const Key& key, const CoreFrame::CPduRef& request);
+    bool AskSerialNumber();
     static void EndSent(Line& line, const CDvripPDU* pAnswer);
     static bool IsForFormer(const Line& line, const CDvripPDU& answer);
 
     const Sender m_sender;
+    CAnswerFence m_fence;  // never waits for the mutex
     std::mutex m_mutex;
     Lines m_lines;
 };

@@ -1,0 +1,141 @@
+// Answers that come when nobody waits for them any more: they must not be taken for those of later requests.
+#include <array>
+#include <future>
+
+#include "device/asked_device.h"
+#include "protocol/alarm_messages.h"
+
+namespace {
+
+using CoreFrame::CPduRef;
+
+template <class Request>
+CPduRef Make(const std::string& strBody) {
+    const auto request = Request::Create();
+    request->WriteBytes(0, strBody);
+    return request;
+}
+template <>
+CPduRef Make<CDevConfigSet>(const std::string& strBody) {
+    const auto request = CDevConfigSet::Create(0, 5, strBody.size());
+    request->WriteBytes(0, strBody);
+    return request;
+}
+
+// The device gives back the body of each request, so that an answer tells whose it is.
+class LateAnswers : public AskedDevice {
+  protected:
+    struct Command {
+        const char* szName;
+        uint8_t nRequest;
+        uint8_t nAnswer;
+        CPduRef (*make)(const std::string& strBody);
+    };
+    static constexpr auto kCommands = std::to_array<Command>({
+        {"records", 0xA5, 0xB6, Make<CDevQueryRecord>},
+        {"accounts", 0xA6, 0xB5, Make<CDevAccount>},
+        {"log", 0xA2, 0xB2, Make<CDevQueryLog>},
+        {"alarm inputs", 0x23, 0xE3, Make<CAlarmDeploy>},
+        {"alarm outputs", 0x1B, 0x1B, Make<CDevAlarmoutOnOff>},
+        {"PTZ protocols", 0xCD, 0xE4, Make<CDevProtocal>},
+        {"clock", 0x24, 0x24, Make<CTimeManage>},
+        {"control", 0x60, 0x60, Make<CDevControl>},
+        {"capacity", 0x83, 0x83, Make<CDevDSPCapacity>},
+        {"settings", 0xA3, 0xB3, Make<CDevConfigInfo>},
+        {"a set", 0xC1, 0xC1, Make<CDevConfigSet>},
+        {"F5", 0xF5, 0xF5, Make<CJsonF5Config>},
+    });
+
+    LateAnswers() {
+        Intervals().nLateAnswerMs = kHoldMs;
+        for (const Command& command : kCommands) {
+            m_device.On(command.nRequest, [&command](const CDeviceRequest& request) {
+                CDeviceFrame answer(command.nAnswer, request.GetBody());
+                if (command.nRequest == 0xA2) answer.Set32(8, static_cast<uint32_t>(request.GetBody().size()));
+                return answer;
+            });
+        }
+    }
+    ~LateAnswers() override { Intervals().nLateAnswerMs = 1000; }
+    void SetUp() override {
+        AskedDevice::SetUp();
+        m_login.AskInfo(7);  // as every login does
+    }
+
+    // JSON, for F5, whose answers needn't repeat more than the name.
+    static std::string Body(int n) {
+        return R"({"Request":{"Name":"X","OperateType":"AckGetConfig"},"value":)" + std::to_string(n) + "}";
+    }
+    std::string Ask(const Command& command, int n, int32_t nWaitMs = kWaitMs) {
+        return m_login.Ask(command.make(Body(n)), nWaitMs);
+    }
+    static void OutlastTheHold() { std::this_thread::sleep_for(std::chrono::milliseconds(4 * kHoldMs)); }
+
+    static constexpr uint32_t kHoldMs = 50;
+    static constexpr const Command& kControl = kCommands[7];
+};
+
+TEST_F(LateAnswers, CompleteNothingElseAfterAStall) {
+    for (const Command& command : kCommands) {
+        SCOPED_TRACE(command.szName);
+        m_device.Stall();
+        EXPECT_EQ(Ask(command, 1, 10), "-");
+        EXPECT_EQ(Ask(command, 2, 2 * kHoldMs + 50), "-");
+        auto last = std::async(std::launch::async, [&] { return Ask(command, 3); });
+        OutlastTheHold();
+        m_device.ReleaseAnswers();
+        EXPECT_EQ(last.get(), Body(3));
+        EXPECT_EQ(Ask(command, 4), Body(4));
+    }
+}
+
+// It answers what it does answer at once, so nobody has to sit out the hold.
+TEST_F(LateAnswers, KeepNobodyWaitingBehindWhatTheDeviceIgnores) {
+    Intervals().nLateAnswerMs = 60000;
+    for (const Command& command : kCommands) {
+        SCOPED_TRACE(command.szName);
+        m_device.Disturb(command.nRequest, {.nCopies = 0}, 1);
+        EXPECT_EQ(Ask(command, 1, 10), "-");
+        EXPECT_EQ(Ask(command, 2), Body(2));
+    }
+}
+
+// Nor is a line closed for good, or an answer taken for another, when the device drops what shows that it's done.
+TEST_F(LateAnswers, StayApartWhenTheDeviceDropsAFence) {
+    for (const int nDropped : {1, 3, 0}) {
+        m_device.Disturb({0xA4, 7}, {.nCopies = 0}, nDropped);
+        m_device.Disturb(0x60, {.nCopies = 0}, 1);
+        EXPECT_EQ(Ask(kControl, 1, 10), "-");
+        EXPECT_EQ(Ask(kControl, 2), Body(2));
+        for (int n = 3; n < 6; ++n) {
+            m_device.Stall();
+            EXPECT_EQ(Ask(kControl, 1, 10), "-");
+            auto last = std::async(std::launch::async, [&] { return Ask(kControl, n); });
+            OutlastTheHold();
+            m_device.ReleaseAnswers();
+            EXPECT_EQ(last.get(), Body(n));
+        }
+        EXPECT_EQ(m_login.AskInfo(7), "SIM0000001");
+    }
+}
+
+TEST_F(LateAnswers, AreAwaitedForASecondFromADeviceThatKnowsNoFences) {
+    CSimulatedDevice device;
+    device.Disturb({0xA4, 7}, {.nCopies = 0});
+    CTestLogin login(device);
+    EXPECT_EQ(login.AskInfo(7, 10), "-");
+    device.SetConfig(34, "block");
+    device.Disturb(0xA3, {.nCopies = 0}, 1);
+    EXPECT_EQ(login.AskConfig(34, 0, 10), "-");
+    EXPECT_EQ(login.AskConfig(34, 0), "block");
+    EXPECT_EQ(device.CountRequests(0xA4), 1U);
+}
+
+TEST_F(LateAnswers, AreNoMatterWhileAllIsAnswered) {
+    m_device.ForgetRequests();
+    for (const Command& command : kCommands)
+        EXPECT_EQ(Ask(command, 1), Body(1));
+    EXPECT_EQ(m_device.CountRequests(0xA4), 0U);
+}
+
+}  // namespace
