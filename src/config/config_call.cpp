@@ -8,7 +8,8 @@ CConfigCall MakeConfigCall(int32_t nLoginID, int32_t nChannel, uint32_t nWaitMs)
 }
 
 uint32_t CConfigCall::QueryBlock(CBlockPlace place, const CBlockLength& length, std::vector<uint8_t>& block) const {
-    const uint32_t nResult = QueryDevConfig(nLoginID, place.nType, place.nIndex, {block, length.GetMost()}, nWaitMs);
+    const uint32_t nResult =
+        QueryDevConfig(nLoginID, place.nType, place.nIndex, {block, length.GetMost()}, nWaitMs, pbInDoubt);
     if (nResult != kSuccess) return nResult;
     return length.Allows(block.size()) ? kSuccess : QVNET_ERROR_WRONG_ANSWER;
 }

@@ -82,6 +82,7 @@ struct CConfigCall {
     size_t nSize = 0;       // of what the application holds, where a command has structures of several sizes
     uint32_t nWaitMs = 0;   // for each answer
     AX_OS::CRefPtr<CSDKDeviceInfo> device;
+    bool* pbInDoubt = nullptr;  // set when a block may be another one than was asked for
 
     bool HasRight(size_t nRight) const { return device->GetRights()[nRight] == 1; }
     // Up to protocol version 2, devices keep some settings in other blocks.

@@ -75,6 +75,13 @@ class CInnerProtocolStack : public AX_OS::IReferable {
     int32_t GetTimeout() const { return m_nTimeoutMs; }
     void SetTimeout(int32_t nMilliseconds) { m_nTimeoutMs = nMilliseconds; }
 
+    // Whether it has been on its way to the device. Until then the silence of a device means nothing.
+    bool IsSent() const { return m_bSent; }
+    void SetSent(bool bSent) { m_bSent = bSent; }
+    // Whether the reply may be that of an earlier request of the kind.
+    bool IsInDoubt() const { return m_bInDoubt; }
+    void SetInDoubt() { m_bInDoubt = true; }
+
     virtual void SetSynchronize(std::shared_ptr<AX_OS::CSynchronize> pWaiter);
     bool HasSynchronize() const;
     // The waiter's result: 0 when it was signalled. 0 at once without a waiter.
@@ -98,6 +105,8 @@ class CInnerProtocolStack : public AX_OS::IReferable {
     std::atomic<bool> m_bDirect{false};
     std::atomic<bool> m_bStream{false};
     std::atomic<bool> m_bMarked{false};
+    std::atomic<bool> m_bSent{false};
+    std::atomic<bool> m_bInDoubt{false};
 
     mutable std::mutex m_mutex;  // guards all that follows
     std::string m_strSrcCommMdl;

@@ -139,6 +139,34 @@ TEST_F(RecordConfigTest, TellsOfEachFailure) {
               0U);
 }
 
+// Here the sheet of an earlier question comes in place of the first, and so on.
+TEST_F(RecordConfigTest, WritesNoSheetThatMayBeAnotherChannels) {
+    CSimulatedDevice device({.nChannels = kChannels});
+    device.Disturb({0xA4, 7}, {.nCopies = 0});  // so that nothing tells when a late answer can't come any more
+    device.SetConfig(123, std::string(kChannels * 16, '\0'));
+    for (uint32_t i = 0; i < kChannels; ++i)
+        device.SetConfig(125, std::string(1180, static_cast<char>(10 * i)), SheetOf(i));
+    const auto isSheet = [](uint8_t nSheet) {
+        return [=](const CDeviceRequest& request) {
+            return request.GetCommand() == 0xA3 && request.Get8(16) == 125 && request.Get8(25) == nSheet;
+        };
+    };
+    const int32_t lLoginID = LogIn(device);
+    QVNET_RECORD_CFG config{};
+    uint32_t nReturned = 0;
+    device.Disturb(isSheet(4), {.bHold = true}, 1);
+    EXPECT_EQ(QVNET_GetDevConfig(lLoginID, 5, 3, &config, sizeof(config), &nReturned, 500), 0);
+    device.On(isSheet(1), [&](const CDeviceRequest& request) {
+        device.ReleaseAnswers();
+        return device.AnswerItself(request);
+    });
+    config.stSchedule.stSect[0][0].dwFlags = 7;
+    EXPECT_EQ(QVNET_SetDevConfig(lLoginID, 5, 3, &config, sizeof(config), 20000), 1);
+    for (uint32_t i = 0; i < kChannels; ++i)
+        EXPECT_EQ(device.GetConfig(125, SheetOf(i))[4], i == 3 ? 7 : static_cast<char>(10 * i));
+    QVNET_Logout(lLoginID);
+}
+
 TEST_F(RecordConfigTest, ThreadsDoNotUndoEachOther) {
     std::vector<std::thread> threads;
     for (uint32_t i = 0; i < kChannels; ++i)

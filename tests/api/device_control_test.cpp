@@ -63,6 +63,18 @@ class DeviceControl : public F6DeviceTest {
     }
 };
 
+// A device that formats a disk answers when it is done.
+TEST_F(DeviceControl, SilenceIsASuccessOnlyForWhatWasSent) {
+    m_device.Disturb(0x60, {.nCopies = 0});
+    for (const uint32_t nDisk : {0, 1})
+        EXPECT_EQ(Control(2, Words({12, nDisk, 1})), kDone);
+    EXPECT_EQ(m_device.CountRequests(0x60), 2U);
+    m_device.Stall();
+    EXPECT_EQ(Control(112, Words({9}), 50), QVNET_ERROR_NO_ANSWER);
+    EXPECT_EQ(m_device.CountRequests(0x60), 2U);
+    m_device.ReleaseAnswers();
+}
+
 TEST_F(DeviceControl, EachTypeSendsItsFrame) {
     ExpectFrame(0, "", "60 8=1");
     ExpectFrame(1, "", "60 8=2");

@@ -120,14 +120,18 @@ TEST_F(ApiTest, F6TablesOfLargeDevicesAreNamed) {
 }
 
 TEST_F(SettingsTest, PassF6TablesOn) {
-    const std::string strTable = R"({"params":{"table":{"Enable":true}},"other":1})";
+    // As it came from a get, with its id.
+    const std::string strTable = R"({"id":1,"params":{"table":{"Enable":true}},"other":1})";
     const auto set = [&](int32_t lLoginID, int32_t nType, const std::string& strText) {
         const auto nLength = static_cast<uint32_t>(strText.size());
         return QVNET_SetF6DevConfig(lLoginID, nType, 0, 1, strText.data(), nLength, 0) ? 0 : QVNET_GetLastError();
     };
     EXPECT_EQ(set(m_lLoginID, QVNET_F6_ALARM, strTable), 0U);
     EXPECT_EQ(m_device.GetF6Config("Alarm.[1]").ToText(), "{\"Enable\":true}\n");
-    EXPECT_EQ(m_device.WaitFor("configManager.setConfig").GetJson()["other"].Or(0), 1);
+    const CDeviceRequest call = m_device.WaitFor("configManager.setConfig");
+    EXPECT_EQ(call.GetJson()["other"].Or(0), 1);
+    EXPECT_GT(call.GetJson()["id"].Or(0), 1);
+    EXPECT_EQ(call.GetJson()["id"].Or(0U), call.Get32(8));
     EXPECT_EQ(set(m_lLoginID, QVNET_F6_ALARM, "[1]"), 0x8000019EU);
     EXPECT_EQ(set(m_lLoginID, QVNET_F6_ALARM, ""), 0x80000007U);
     EXPECT_EQ(set(m_lLoginID, 5, strTable), 0x80000007U);

@@ -131,6 +131,54 @@ TEST_F(LateAnswers, AreAwaitedForASecondFromADeviceThatKnowsNoFences) {
     EXPECT_EQ(device.CountRequests(0xA4), 1U);
 }
 
+// Without fences what an F5 answer repeats of its request is all that can be known, and not every device repeats it.
+TEST_F(LateAnswers, CompleteNoF5RequestOfAnotherOperationOrName) {
+    const auto ask = [](CTestLogin& login, const char* szName, const char* szOperation, int32_t nWaitMs) {
+        const std::string strBody =
+            std::string(R"({"Request":{"Name":")") + szName + R"(","OperateType":")" + szOperation + "\"}}";
+        return login.Ask(Make<CJsonF5Config>(strBody), nWaitMs);
+    };
+    m_device.On(0xF5, [](const CDeviceRequest& request) {
+        static constexpr std::string_view kOperation = R"("OperateType":")";
+        std::string strAnswer = request.GetBody();
+        return F5Message(strAnswer.insert(strAnswer.find(kOperation) + kOperation.size(), "Ack"));
+    });
+    CTestLogin login(m_device);
+    m_device.Stall();
+    EXPECT_EQ(ask(login, "A", "GetConfig", 10), "-");
+    EXPECT_EQ(ask(login, "B", "GetConfig", 4 * kHoldMs), "-");
+    auto last = std::async(std::launch::async, [&] { return ask(login, "A", "SetConfig", kWaitMs); });
+    m_device.WaitFor(0xF5, 3);
+    m_device.ReleaseAnswers();
+    EXPECT_THAT(last.get(), testing::HasSubstr("AckSetConfig"));
+}
+
+// The device sends a long log only as long as it is asked for more.
+TEST_F(LateAnswers, MixNoLogIntoTheNext) {
+    CSimulatedDevice device({.nLogPiece = 3000});
+    device.SetAnswer(0xA2, 1, std::string(20000, '1'));
+    device.SetAnswer(0xA2, 2, std::string(20000, '2'));
+    CTestLogin login(device);
+    login.AskInfo(7);
+    const auto ask = [&login](uint8_t nType, int32_t nWaitMs) {
+        const auto query = CDevQueryLog::Create();
+        query->m_nMode = 1;
+        query->m_nType = nType;
+        return login.Ask(query, nWaitMs);
+    };
+    const auto isForMore = [](const CDeviceRequest& request) {
+        return request.GetCommand() == 0xA2 && request.Get8(9) == 0;
+    };
+    device.Disturb(isForMore, {.delay = 1ms * kHoldMs});
+    device.Disturb(isForMore, {.delay = 4ms * kHoldMs}, 1);
+    device.Stall();
+    EXPECT_EQ(ask(1, 10), "-");
+    auto last = std::async(std::launch::async, ask, uint8_t{2}, int32_t{kWaitMs});
+    OutlastTheHold();
+    device.ReleaseAnswers();
+    EXPECT_EQ(last.get(), std::string(20000, '2'));
+}
+
 TEST_F(LateAnswers, AreNoMatterWhileAllIsAnswered) {
     m_device.ForgetRequests();
     for (const Command& command : kCommands)

@@ -126,6 +126,7 @@ int32_t CCommonF6ApiServer::SetF6DevConfig(int32_t lLoginID, int32_t nType, int3
     if (strName.empty()) return ToResult(QVNET_ERROR_PARAMETER);
     CJson request;
     if (!request.Parse({szRequest, nLength}) || !request.View().IsObject()) return ToResult(QVNET_ERROR_NO_JSON);
+    request["id"] = 0;  // the library gives it one: that of an earlier call could get its late answer
     request["method"] = "configManager.setConfig";
     request["params"]["name"] = strName;
     std::string strReply;

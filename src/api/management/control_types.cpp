@@ -40,22 +40,16 @@ struct CControlCall {
     }
     char* GetText() const { return static_cast<char*>(pParam); }
 
-    uint32_t Control(uint8_t nControl, uint32_t nParam1 = 0, uint32_t nParam2 = 0,
-                     std::string_view strData = {}) const {
+    uint32_t Control(uint8_t nControl, uint32_t nParam1 = 0, uint32_t nParam2 = 0, std::string_view strData = {},
+                     decltype(DevControlRequest)* pSend = DevControlRequest) const {
         const std::span data = TextAsBytes(strData);
-        return DevControlRequest(nLoginID, nControl, static_cast<uint8_t>(nParam1), static_cast<uint8_t>(nParam2), data,
-                                 nWaitMs);
+        return pSend(nLoginID, nControl, static_cast<uint8_t>(nParam1), static_cast<uint8_t>(nParam2), data, nWaitMs);
     }
     uint32_t CallMethod(CF6JsonParser&& message, std::string_view strMethod) const {
         const int32_t bDone = CCommonF6ApiServer::ExecF6Method(nLoginID, message, strMethod, -1, nWaitMs);
         return bDone ? kSuccess : QVNET_ERROR_FAILED;
     }
 };
-
-// For work that may take longer than the wait.
-uint32_t Begun(uint32_t nResult) {
-    return nResult == QVNET_ERROR_NO_ANSWER ? kSuccess : nResult;
-}
 
 // --- Commands of a few bytes
 
@@ -80,11 +74,11 @@ uint32_t SendText(const CControlCall& call) {
 }
 
 uint32_t SendCommand9(const CControlCall& call) {
-    return Begun(call.Control(9, 0, call.Get<uint32_t>()));
+    return call.Control(9, 0, call.Get<uint32_t>(), {}, BeginDevControl);
 }
 
 uint32_t SendCommand11(const CControlCall& call) {
-    return Begun(call.Control(11, 0, call.Get<uint32_t>() != 0));
+    return call.Control(11, 0, call.Get<uint32_t>() != 0, {}, BeginDevControl);
 }
 
 uint32_t PressKey(const CControlCall& call) {
@@ -124,8 +118,8 @@ uint32_t OperateDisk(const CControlCall& call) {
     const bool bDivided = QueryPartitionAbility(call, ability) == kSuccess && ability.dwSupportPart != 0;
     CControlCall start = call;
     start.nWaitMs = 1000;
-    return Begun(start.Control(kDiskControl, bDivided ? *nPartition & kDiskBits : *nPartition, operation.dwOperation,
-                               std::to_string(*nPartition) + "&&"));
+    return start.Control(kDiskControl, bDivided ? *nPartition & kDiskBits : *nPartition, operation.dwOperation,
+                         std::to_string(*nPartition) + "&&", BeginDevControl);
 }
 
 uint32_t DivideDisk(const CControlCall& call) {

@@ -63,17 +63,27 @@ uint32_t SetOldRecordCfg(const CConfigCall& call, std::span<const QVNET_RECORD_C
 
 // --- Schedules
 
-// All sheets are written, also for a single channel: devices take them together.
+std::vector<QVNET_SCHEDULE> GetSchedules(std::span<const QVNET_RECORD_CFG> configs) {
+    std::vector<QVNET_SCHEDULE> schedules(configs.size());
+    std::ranges::transform(configs, schedules.begin(), &QVNET_RECORD_CFG::stSchedule);
+    return schedules;
+}
+
+// All sheets are written, also for a single channel: devices take them together. But the other channels keep theirs
+// when it isn't sure that the sheets that were read are those.
 uint32_t SetSchedules(const CConfigCall& call, std::span<const QVNET_RECORD_CFG> configs) {
     const size_t nChannels = std::min<size_t>(call.device->GetInfo(kInfoChannelCount), kMostChannels);
     if (call.nFirst + configs.size() > nChannels) return QVNET_ERROR_PARAMETER;
     std::vector<QVNET_SCHEDULE> schedules(nChannels);
     if (configs.size() < nChannels) {
-        const uint32_t nResult = QueryWorkSheets(call, kRecordSheets, schedules);
+        bool bInDoubt = false;
+        CConfigCall reading = call;
+        reading.pbInDoubt = &bInDoubt;
+        const uint32_t nResult = QueryWorkSheets(reading, kRecordSheets, schedules);
         if (nResult != kSuccess) return nResult;
+        if (bInDoubt) return SetupWorkSheets(call, kRecordSheets, GetSchedules(configs), call.nFirst);
     }
-    for (size_t i = 0; i < configs.size(); ++i)
-        schedules[call.nFirst + i] = configs[i].stSchedule;
+    std::ranges::copy(GetSchedules(configs), schedules.begin() + call.nFirst);
     return SetupWorkSheets(call, kRecordSheets, schedules);
 }
 

@@ -64,7 +64,7 @@ void CAnswerFence::Sweep() {
     std::unique_lock lock(m_mutex);
     if (m_waiting.empty()) return;
     const bool bAskAgain = now > m_lastAsked + milliseconds(Intervals().nLateAnswerMs) * (m_nAsked - m_nAnswered);
-    if (now > m_waiting.front().since + milliseconds(Intervals().nSilenceMs)) {
+    if (m_nAsked > m_nAnswered && now > m_waiting.front().since + milliseconds(Intervals().nSilenceMs)) {
         // It talks, or the connection would be lost by now, but doesn't answer this any more.
         m_bOfUse = false;
         passed.swap(m_waiting);

@@ -18,7 +18,6 @@ using std::chrono::milliseconds;
 
 namespace {
 
-constexpr milliseconds kRememberFormer(5000);
 constexpr uint8_t kSerialNumber = 7;  // among the system's information
 constexpr CPendingRequests::Key kFenceKey{CDevSystemInfo::kCommand, kSerialNumber};
 
@@ -36,21 +35,31 @@ bool TellsAll(const CPendingRequests::Key& key) {
     }
 }
 
-std::string GetF5Echo(const std::string& strName, int32_t nChannel) {
-    return strName.empty() ? strName : strName + '\n' + std::to_string(nChannel);
+struct CF5Head {
+    std::string strName;
+    std::string strOperation;  // without "Ack"
+    int32_t nChannel = -1;
+
+    std::string GetEcho() const { return strName.empty() ? strName : strName + '\n' + std::to_string(nChannel); }
+    // Empty unless it says what is asked for.
+    std::string GetTitle() const {
+        return strName.empty() || strOperation.empty() ? std::string() : strName + '\n' + strOperation;
+    }
+};
+
+CF5Head GetF5Head(const CDvripPDU& message) {
+    CF5Head head{message.GetJsonName(), message.GetOperateType(), message.GetJsonChannel()};
+    if (!head.strName.empty()) return head;
+    const auto body = message.GetExtBuffer();  // of a request to send, which hasn't been parsed
+    CJson json;
+    json.Parse(BytesAsText(body));
+    const CJsonView request = json.View()["Request"];
+    return {request["Name"].Or(""), request["OperateType"].Or(""), request["Channel"].Or(-1)};
 }
 
 // What a request and its answer have in common, beside the key. Empty when the message doesn't say.
 std::string GetEcho(const CDvripPDU& message) {
-    if (message.GetCommand() == CJsonF5Config::kCommand) {
-        const std::string strEcho = GetF5Echo(message.GetJsonName(), message.GetJsonChannel());
-        if (!strEcho.empty()) return strEcho;
-        const auto body = message.GetExtBuffer();  // of a request to send, which hasn't been parsed
-        CJson json;
-        json.Parse(BytesAsText(body));
-        const CJsonView request = json.View()["Request"];
-        return GetF5Echo(request["Name"].Or(""), request["Channel"].Or(-1));
-    }
+    if (message.GetCommand() == CJsonF5Config::kCommand) return GetF5Head(message).GetEcho();
     switch (message.GetCommand()) {
         case CDevConfigInfo::kCommand:
         case CDevConfigInfoAck::kCommand:
@@ -69,6 +78,11 @@ std::string GetEcho(const CDvripPDU& message) {
 std::string GetEcho(const CPduRef& request) {
     const auto* const pFrame = dynamic_cast<const CDvripPDU*>(request.Get());
     return pFrame ? GetEcho(*pFrame) : std::string();
+}
+
+std::string GetTitle(const CPduRef& request) {
+    const auto f5 = request.Cast<CJsonF5Config>();
+    return f5 ? GetF5Head(*f5).GetTitle() : std::string();
 }
 
 }  // namespace
@@ -119,14 +133,16 @@ void CPendingRequests::SendNext(const Key& key) {
                 EndSent(line, nullptr);
             }
             if (line.waiting.empty()) {
-                if (line.strFormer.empty()) m_lines.erase(it);
+                if (line.strFormer.empty() && line.givenUp.empty() && line.doubtEnd < now) m_lines.erase(it);
                 return;
             }
             next = line.sent = std::move(line.waiting.front());
             line.waiting.pop_front();
         }
         if (key == kFenceKey) m_fence.OnAsked();
+        next.request->SetSent(true);  // before its sender may ask
         if (m_sender(next.request, next.frame)) return;
+        next.request->SetSent(false);
         if (key == kFenceKey) m_fence.OnUnsent();
         std::lock_guard lock(m_mutex);
         const auto it = m_lines.find(key);
@@ -171,6 +187,14 @@ void CPendingRequests::EndSent(Line& line, const CDvripPDU* pAnswer) {
     if (pAnswer && bMayComeStill && GetEcho(*pAnswer) != line.strFormer) line.strFormer.clear();
     line.bFormerAnswered = pAnswer != nullptr;
     line.formerEnd = Clock::now();
+    if (!pAnswer) {
+        constexpr size_t kMostGivenUp = 16;
+        if (line.eFence != kFencePassed) line.doubtEnd = line.formerEnd + milliseconds(Intervals().nSilenceMs);
+        if (std::string strTitle = GetTitle(line.sent.request); !strTitle.empty()) {
+            line.givenUp.push_back(std::move(strTitle));
+            if (line.givenUp.size() > kMostGivenUp) line.givenUp.pop_front();
+        }
+    }
     line.sent = {};
     line.eFence = kNoFence;
 }
@@ -183,11 +207,13 @@ CPduRef CPendingRequests::Take(const Key& key, const CDvripPDU* pAnswer) {
         const auto it = m_lines.find(key);
         if (it == m_lines.end() || !it->second.sent.request) return nullptr;
         Line& line = it->second;
+        if (pAnswer && TakeForGivenUp(line, *pAnswer)) return nullptr;
         if (pAnswer && IsForFormer(line, *pAnswer)) {
             line.strFormer.clear();
             return nullptr;
         }
         request = line.sent.request;
+        if (Clock::now() < line.doubtEnd) request->SetInDoubt();
         EndSent(line, pAnswer);
     }
     SendNext(key);
@@ -204,6 +230,16 @@ bool CPendingRequests::IsForFormer(const Line& line, const CDvripPDU& answer) {
     return strSent != line.strFormer;
 }
 
+// True for what tells that it answers an earlier request than the one that waits, and what has been given up.
+bool CPendingRequests::TakeForGivenUp(Line& line, const CDvripPDU& answer) {
+    if (line.givenUp.empty()) return false;
+    const std::string strTitle = GetF5Head(answer).GetTitle();
+    const auto givenUp = std::ranges::find(line.givenUp, strTitle);
+    if (givenUp == line.givenUp.end() || GetTitle(line.sent.request) == strTitle) return false;
+    line.givenUp.erase(givenUp);
+    return true;
+}
+
 CPduRef CPendingRequests::Peek(const Key& key) {
     std::lock_guard lock(m_mutex);
     const auto it = m_lines.find(key);
@@ -218,14 +254,15 @@ void CPendingRequests::Sweep() {
     std::vector<Key> givenUp;
     {
         const auto now = Clock::now();
+        const milliseconds remembered(Intervals().nSilenceMs);  // a device isn't silent for longer
         std::lock_guard lock(m_mutex);
         for (const auto& [key, line] : m_lines) {
             if (line.sent.request && line.sent.IsGivenUp(now)) givenUp.push_back(key);
         }
         // A request that has just been added is left to its own thread, or that thread's next one could overtake it.
-        std::erase_if(m_lines, [now](const auto& entry) {
+        std::erase_if(m_lines, [=](const auto& entry) {
             const Line& line = entry.second;
-            return !line.sent.request && line.waiting.empty() && now > line.formerEnd + kRememberFormer;
+            return !line.sent.request && line.waiting.empty() && now > line.formerEnd + remembered;
         });
     }
     for (const Key& key : givenUp)

@@ -77,6 +77,8 @@ class CPendingRequests {
         std::string strFormer;
         bool bFormerAnswered = false;
         Clock::time_point formerEnd;
+        std::deque<std::string> givenUp;  // F5 requests whose answers may come late: their titles
+        Clock::time_point doubtEnd;       // until when an answer may be that of an earlier request
     };
     using Lines = std::map<Key, Line>;
 
@@ -86,6 +88,7 @@ class CPendingRequests {
     bool AskSerialNumber();
     static void EndSent(Line& line, const CDvripPDU* pAnswer);
     static bool IsForFormer(const Line& line, const CDvripPDU& answer);
+    static bool TakeForGivenUp(Line& line, const CDvripPDU& answer);
 
     const Sender m_sender;
     CAnswerFence m_fence;  // never waits for the mutex

@@ -17,16 +17,14 @@ uint32_t Accept(const Ack&) {
     return kSuccess;
 }
 
-}  // namespace
-
-uint32_t DevControlRequest(int32_t nLoginID, uint8_t nControl, uint8_t nParam1, uint8_t nParam2,
-                           std::span<const uint8_t> data, uint32_t nWaitMs) {
+uint32_t SendDevControl(int32_t nLoginID, uint8_t nControl, uint8_t nParam1, uint8_t nParam2,
+                        std::span<const uint8_t> data, uint32_t nWaitMs, const CRequestPolicy& policy) {
     const auto request = CDevControl::Create();
     request->m_nType = nControl;
     request->m_nParam1 = nParam1;
     request->m_nParam2 = nParam2;
     request->WriteBytes(0, data);
-    return AskDevice<CDevControlAck>(nLoginID, request, nWaitMs, {}, [](const CDevControlAck& ack) -> uint32_t {
+    return AskDevice<CDevControlAck>(nLoginID, request, nWaitMs, policy, [](const CDevControlAck& ack) -> uint32_t {
         switch (ack.m_nResult) {
             case 0:
                 return kSuccess;
@@ -38,6 +36,18 @@ uint32_t DevControlRequest(int32_t nLoginID, uint8_t nControl, uint8_t nParam1, 
                 return QVNET_ERROR_FAILED;
         }
     });
+}
+
+}  // namespace
+
+uint32_t DevControlRequest(int32_t nLoginID, uint8_t nControl, uint8_t nParam1, uint8_t nParam2,
+                           std::span<const uint8_t> data, uint32_t nWaitMs) {
+    return SendDevControl(nLoginID, nControl, nParam1, nParam2, data, nWaitMs, {});
+}
+
+uint32_t BeginDevControl(int32_t nLoginID, uint8_t nControl, uint8_t nParam1, uint8_t nParam2,
+                         std::span<const uint8_t> data, uint32_t nWaitMs) {
+    return SendDevControl(nLoginID, nControl, nParam1, nParam2, data, nWaitMs, {.nSilence = kSuccess});
 }
 
 uint32_t DevDealInfoRequest(int32_t nLoginID, const std::array<uint8_t, 5>& fields, std::span<const uint8_t> data,

@@ -11,6 +11,9 @@
 
 uint32_t DevControlRequest(int32_t nLoginID, uint8_t nControl, uint8_t nParam1, uint8_t nParam2,
                            std::span<const uint8_t> data = {}, uint32_t nWaitMs = 0);
+// For work that may take longer than the wait: a device that has been told and doesn't answer is at it.
+uint32_t BeginDevControl(int32_t nLoginID, uint8_t nControl, uint8_t nParam1, uint8_t nParam2,
+                         std::span<const uint8_t> data = {}, uint32_t nWaitMs = 0);
 
 // Writes information into the device, such as the text lines of a channel.
 uint32_t DevDealInfoRequest(int32_t nLoginID, const std::array<uint8_t, 5>& fields, std::span<const uint8_t> data,

@@ -37,7 +37,8 @@ uint32_t PutConfig(const CDevConfigInfoAck& ack, bool bPrefix, CAnswerBuffer ans
 
 }  // namespace
 
-uint32_t QueryDevConfig(int32_t nLoginID, int32_t nType, uint32_t nIndex, CAnswerBuffer answer, uint32_t nWaitMs) {
+uint32_t QueryDevConfig(int32_t nLoginID, int32_t nType, uint32_t nIndex, CAnswerBuffer answer, uint32_t nWaitMs,
+                        bool* pbInDoubt) {
     if (nLoginID <= 0) return QVNET_ERROR_INVALID_HANDLE;
     if (answer.IsMissing()) return QVNET_ERROR_PARAMETER;
     answer.Clear();
@@ -45,6 +46,7 @@ uint32_t QueryDevConfig(int32_t nLoginID, int32_t nType, uint32_t nIndex, CAnswe
     request->SetTarget(nType, nIndex);
     return AskDevice<CDevConfigInfoAck>(
         nLoginID, request, nWaitMs, {.nNoLogin = QVNET_ERROR_FAILED}, [&](const CDevConfigInfoAck& ack) {
+            if (pbInDoubt && request->IsInDoubt()) *pbInDoubt = true;
             return ack.m_nResult == 0 ? PutConfig(ack, HasConfigPrefix(nType), answer) : QVNET_ERROR_FAILED;
         });
 }

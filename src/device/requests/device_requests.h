@@ -16,7 +16,9 @@
 // --- Configuration blocks. The index is a channel or the number of an entry, where the type has several blocks.
 
 // Empties the answer first. A block of type 13 or 14 begins with four characters, a number of the device.
-uint32_t QueryDevConfig(int32_t nLoginID, int32_t nType, uint32_t nIndex, CAnswerBuffer answer, uint32_t nWaitMs = 0);
+// Says, for who asks, when the block may be another one, which an earlier question was about.
+uint32_t QueryDevConfig(int32_t nLoginID, int32_t nType, uint32_t nIndex, CAnswerBuffer answer, uint32_t nWaitMs = 0,
+                        bool* pbInDoubt = nullptr);
 uint32_t SetupDevConfig(int32_t nLoginID, int32_t nType, uint32_t nIndex, std::span<const uint8_t> data,
                         uint32_t nWaitMs = 0);
 

@@ -13,6 +13,6 @@ uint32_t ExchangePdu(int32_t nLoginID, const CPduRef& request, uint32_t nWaitMs,
     if (!apiMdl) return policy.nNoLogin;
     request->SetTimeout(static_cast<int32_t>(std::min<uint32_t>(nWaitMs, INT32_MAX)));
     answer = apiMdl->Request(request);
-    if (!answer) return policy.nNoAnswer;
+    if (!answer) return request->IsSent() ? policy.nSilence.value_or(policy.nNoAnswer) : policy.nNoAnswer;
     return TextToInt(answer->GetSubId()) == 0 ? kSuccess : policy.nRefused;
 }

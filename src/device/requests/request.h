@@ -11,6 +11,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "message/protocol_message.h"
 #include "runtime/error_codes.h"
@@ -19,6 +20,8 @@
 struct CRequestPolicy {
     uint32_t nNoLogin = QVNET_ERROR_INVALID_HANDLE;
     uint32_t nNoAnswer = QVNET_ERROR_NO_ANSWER;
+    // The same for a request that has gone out: kSuccess for work that may take longer than the wait.
+    std::optional<uint32_t> nSilence{};
     // The connection to the device has refused the request, or couldn't read the answer. Without a code of its own
     // (kSuccess) such an answer is judged like any other.
     uint32_t nRefused = QVNET_ERROR_FAILED;
@@ -34,7 +37,7 @@ uint32_t AskDevice(int32_t nLoginID, const CoreFrame::CPduRef& request, uint32_t
                    Judge judge) {
     CoreFrame::CPduRef answer;
     const uint32_t nResult = ExchangePdu(nLoginID, request, nWaitMs, policy, answer);
-    if (nResult != kSuccess) return nResult;
+    if (nResult != kSuccess || !answer) return nResult;
     const auto ack = answer.Cast<Ack>();
     return ack ? static_cast<uint32_t>(judge(*ack)) : QVNET_ERROR_WRONG_ANSWER;
 }
