@@ -1,3 +1,4 @@
+#include <future>
 #include <map>
 
 #include "api/transfer_test.h"
@@ -235,6 +236,23 @@ TEST_P(AlarmFilesTest, NothingIsTakenOnceItHasBeenEnded) {
         EXPECT_EQ(download.nCalls, 1);
         EXPECT_EQ(ReadFileBytes(m_strFolder + "/1.dav"), "first");
     }
+}
+
+TEST_P(AlarmFilesTest, TakeNothingOfAStoppedDownload) {
+    AnswerWith(Piece("first"));
+    CAlarmDownload stopped, download;
+    ASSERT_GT(Download(nullptr, stopped), 0);
+    ASSERT_TRUE(Await([&] { return stopped.nCalls == 1; }));
+    m_device.Stall();
+    EXPECT_EQ(QVNET_IVA_StopDownload(m_lLoginID), 1);
+    auto second = std::async(std::launch::async, [&] { return Download(m_strFolder.c_str(), download); });
+    std::this_thread::sleep_for(200ms);
+    m_device.Push(Piece("late"));
+    m_device.ReleaseAnswers();
+    EXPECT_GT(second.get(), 0);
+    ASSERT_TRUE(Await([&] { return download.nCalls > 0; }));
+    QVNET_IVA_StopDownload(m_lLoginID);
+    EXPECT_EQ(ReadFileBytes(m_strFolder + "/1.dav"), "first");
 }
 
 TEST_P(AlarmFilesTest, ModesAndOddPieces) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <csignal>
+#include <future>
 
 #include "api/recordings_test.h"
 #include "runtime/settings.h"
@@ -30,8 +31,10 @@ class Download : public RecordingsTest {
     const std::string m_strPath = m_folder / "saved";
 };
 class DownloadF6 : public Download {};
+class DownloadDvrip : public Download {};
 INSTANTIATE_TEST_SUITE_P(Both, Download, testing::Bool(), NameProtocol);
 INSTANTIATE_TEST_SUITE_P(Only, DownloadF6, testing::Values(true), NameProtocol);
+INSTANTIATE_TEST_SUITE_P(Only, DownloadDvrip, testing::Values(false), NameProtocol);
 
 TEST_P(Download, ByTimeGivesAllRecordsWithRisingPositionsAndOneEnd) {
     const std::string strAll = AddRecordings(3, 100);
@@ -248,6 +251,31 @@ TEST_P(Download, ALogoutLeavesAWholeFile) {
     EXPECT_NE(ReadSaved(m_strPath).find("moov"), std::string::npos);
     EXPECT_EQ(m_receiver.Get().nEnds, 0);
     EXPECT_EQ(QVNET_StopDownload(lHandle), 0);
+}
+
+// A slow line may carry the rest of it for seconds.
+TEST_P(DownloadDvrip, TakesNothingOfAStoppedOne) {
+    const std::string strAll = AddRecordings(1, 20);
+    const RecordFileInfo record = Find().at(0);
+    m_recordings.SetRules({.bWaitsForSeek = true});
+    Receiver stopped;
+    const auto start = [&](const std::string& strPath, Receiver& receiver) {
+        return QVNET_DownloadByRecordFileV3(m_lLoginID, &record, strPath.c_str(), Receiver::OnPosition, &receiver,
+                                            nullptr, nullptr, nullptr);
+    };
+    const int32_t lStopped = start(m_folder / "stopped", stopped);
+    m_device.Stall();
+    EXPECT_EQ(QVNET_StopDownload(lStopped), 1);
+    auto second = std::async(std::launch::async, start, m_strPath, std::ref(m_receiver));
+    std::this_thread::sleep_for(200ms);
+    EXPECT_EQ(m_device.CountRequests(0xCB), 1U);
+    m_device.Push(CDeviceFrame(0xBB, std::string(1000, 'x')).Set8(8, 1));
+    m_device.ReleaseAnswers();
+    EXPECT_GT(second.get(), 0);
+    m_device.WaitFor(0xCB, 2);
+    m_recordings.SetRules({});
+    ASSERT_TRUE(m_receiver.AwaitEnd());
+    EXPECT_TRUE(AreSameBytes(ReadSaved(m_strPath), strAll));
 }
 
 TEST_P(DownloadF6, FetchesTheStreamThatItHasFound) {

@@ -270,6 +270,26 @@ TEST_F(FileTransfersTest, ExportKeepsItsBlocksDuringAnImport) {
     EXPECT_EQ(QVNET_StopImportCfgFile(lImport) + QVNET_StopExportCfgFile(lExport), 2);
 }
 
+TEST_F(FileTransfersTest, ExportTakesNothingOfAStoppedOne) {
+    const CFrames frames = MakeExport(MakeFileBytes(3000, 1));
+    AnswerExport(frames.front());
+    CTransferReports stopped, reports;
+    const int32_t lStopped = Export(m_folder / "stopped", stopped);
+    m_device.Stall();
+    EXPECT_EQ(QVNET_StopExportCfgFile(lStopped), 1);
+    const std::string strFile = MakeFileBytes(3000, 2);
+    OfferExport(m_device, strFile);
+    auto second = std::async(std::launch::async, [&] { return Export(m_folder / "saved", reports); });
+    std::this_thread::sleep_for(200ms);
+    m_device.Push({frames.begin() + 1, frames.end() - 1});
+    m_device.ReleaseAnswers();
+    const int32_t lHandle = second.get();
+    ASSERT_GT(lHandle, 0);
+    reports.AwaitLast(3000, -1);
+    EXPECT_TRUE(ReadFileBytes(m_folder / "saved") == strFile);
+    QVNET_StopExportCfgFile(lHandle);
+}
+
 TEST_F(FileTransfersTest, ExportsThatFail) {
     const CDeviceFrame refusal = CDeviceFrame(0xF3).Set8(8, 2).Set8(12, 1);
     const std::string strPath = MakeFile("old.cfg", "precious");

@@ -30,8 +30,10 @@ class RemotePlayback : public RecordingsTest {
     }
 };
 class RemotePlaybackF6 : public RemotePlayback {};
+class RemotePlaybackDvrip : public RemotePlayback {};
 INSTANTIATE_TEST_SUITE_P(Both, RemotePlayback, testing::Bool(), NameProtocol);
 INSTANTIATE_TEST_SUITE_P(Only, RemotePlaybackF6, testing::Values(true), NameProtocol);
+INSTANTIATE_TEST_SUITE_P(Only, RemotePlaybackDvrip, testing::Values(false), NameProtocol);
 
 TEST_P(RemotePlayback, GivesPiecesAndFramesAndOneEnd) {
     const std::string strAll = AddRecordings(3, 20);
@@ -141,6 +143,23 @@ TEST_P(RemotePlayback, SeeksWithinARecordIntoAnotherAndAfterTheEnd) {
         EXPECT_EQ(QVNET_SeekPlayBack(lHandle, 300, QVNET_SEEK_NONE), 0);  // in the range, but in no record
         QVNET_StopPlayBack(lHandle);
     }
+}
+
+// The seek has to wait until nothing more of the stopped stream can come, and would do so in vain.
+TEST_P(RemotePlaybackDvrip, AStopDoesNotWaitForASeekIntoAnotherRecord) {
+    AddRecordings(2, 100);
+    m_recordings.SetRules({.bWaitsForSeek = true});
+    SetWait(60000);
+    const int32_t lHandle = ByTime(m_receiver);
+    m_device.Stall();
+    std::thread seek([lHandle] { EXPECT_EQ(QVNET_SeekPlayBack(lHandle, 150, QVNET_SEEK_NONE), 0); });
+    m_device.WaitFor(0xC9);
+    std::this_thread::sleep_for(20ms);
+    EXPECT_EQ(QVNET_StopPlayBack(lHandle), 1);
+    seek.join();
+    m_device.ReleaseAnswers();
+    EXPECT_EQ(m_device.CountRequests(Start()), 1U);
+    SetWait(5000);
 }
 
 // The device has sent all of the record, and knows the stream no more.

@@ -16,6 +16,12 @@ constexpr uint8_t kOperationByte = 8;
 
 }  // namespace
 
+CFileTransfers::CFileTransfers(IDeviceConnection& connection)
+    : CDeviceFeature(connection),
+      m_keys(
+          connection, [this](const Request& start) { SendStart(start); },
+          [this](const Request& stop) { m_connection.SendToConnection(stop, kConfirm); }) {}
+
 bool CFileTransfers::OnRequest(const Request& request) {
     const uint8_t nCommand = request->GetCommand();
     if (nCommand != CDevUpgrage::kCommand && nCommand != CImExDevConfig::kCommand &&
@@ -28,8 +34,8 @@ bool CFileTransfers::OnRequest(const Request& request) {
         OnSetSendQueueReq(upgrade);
     } else if (const auto config = request.Cast<CImExDevConfig>()) {
         config->m_nOperation == CImExDevConfig::kImport ? OnImExConfigSubReq(config) : OnImExConfigReq(config);
-    } else {
-        OnIDVRDownloadReq(request);
+    } else if (const auto download = request.Cast<CIDVRDownload>()) {
+        OnIDVRDownloadReq(download);
     }
     return true;
 }
@@ -43,7 +49,7 @@ bool CFileTransfers::OnFrame(const Answer& frame, uint32_t) {
             if (const auto answer = frame.Cast<CImExDevConfigAck>()) OnImExConfigAck(answer);
             return true;
         case CIDVRDownloadAck::kCommand:
-            OnIDVRDownloadAck(frame);
+            OnDataOf(&Requesters::strDownload, frame);
             return true;
         default:
             return false;
@@ -52,6 +58,7 @@ bool CFileTransfers::OnFrame(const Answer& frame, uint32_t) {
 
 void CFileTransfers::OnSessionDropped() {
     m_bAwaitsVerdict = false;
+    m_keys.Clear();
     std::lock_guard lock(m_mutex);
     m_requesters = {};
 }
@@ -108,9 +115,9 @@ void CFileTransfers::SetSendQueueMax(uint32_t nMax) {
 // --- The configuration
 
 void CFileTransfers::OnImExConfigReq(const CRefPtr<CImExDevConfig>& request) {
-    const bool bStop = request->m_nOperation == CImExDevConfig::kStopExport;
-    SetRequester(&Requesters::strExport, bStop ? std::string() : request->GetSrcCommMdl());
-    m_connection.SendToConnection(request, bStop ? kConfirm : kAskDevice, kOperationByte);
+    if (request->m_nOperation != CImExDevConfig::kStopExport) return m_keys.Start(CImExDevConfig::kCommand, request);
+    SetRequester(&Requesters::strExport, {});
+    m_keys.Stop(CImExDevConfig::kCommand, request);
 }
 
 void CFileTransfers::OnImExConfigSubReq(const CRefPtr<CImExDevConfig>& request) {
@@ -128,15 +135,32 @@ void CFileTransfers::OnImExConfigAck(const CRefPtr<CImExDevConfigAck>& answer) {
     if (request) {
         m_connection.Post(answer, request);
     } else {
-        PostTo(&Requesters::strExport, answer);
+        OnDataOf(&Requesters::strExport, answer);
     }
 }
 
 // --- The files of an alarm
 
-void CFileTransfers::OnIDVRDownloadReq(const Request& request) {
-    SetRequester(&Requesters::strDownload, request->GetSrcCommMdl());
-    m_connection.SendToConnection(request, kConfirm);
+void CFileTransfers::OnIDVRDownloadReq(const CRefPtr<CIDVRDownload>& request) {
+    if (request->m_nStop == 0) return m_keys.Start(CIDVRDownload::kCommand, request);
+    SetRequester(&Requesters::strDownload, {});
+    m_keys.Stop(CIDVRDownload::kCommand, request);
+}
+
+// --- Streams whose data names nobody
+
+void CFileTransfers::SendStart(const Request& request) {
+    if (request->GetCommand() == CImExDevConfig::kCommand) {
+        SetRequester(&Requesters::strExport, request->GetSrcCommMdl());
+        m_connection.SendToConnection(request, kAskDevice, kOperationByte);
+    } else {
+        SetRequester(&Requesters::strDownload, request->GetSrcCommMdl());
+        m_connection.SendToConnection(request, kConfirm);
+    }
+}
+
+void CFileTransfers::OnDataOf(Requester pRequester, const Answer& frame) {
+    if (!PostTo(pRequester, frame)) m_keys.OnStrayData(frame->GetCommand());
 }
 
 // --- Requesters
@@ -151,11 +175,12 @@ std::string CFileTransfers::GetRequester(Requester pRequester) const {
     return m_requesters.*pRequester;
 }
 
-void CFileTransfers::PostTo(Requester pRequester, const Answer& frame) {
+bool CFileTransfers::PostTo(Requester pRequester, const Answer& frame) {
     std::string strName = GetRequester(pRequester);
-    if (strName.empty()) return;
+    if (strName.empty()) return false;
     frame->SetDirect(true);
     frame->SetStream(true);
     frame->AddDstCommMdl(std::move(strName));
     m_connection.Post(frame);
+    return true;
 }

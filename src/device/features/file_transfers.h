@@ -10,14 +10,17 @@
 #include <string>
 
 #include "device/features/device_feature.h"
+#include "device/features/stream_keys.h"
 #include "protocol/config_messages.h"
 #include "protocol/control_messages.h"
 #include "protocol/playback_messages.h"
 
 class CFileTransfers final : public CDeviceFeature {
   public:
-    using CDeviceFeature::CDeviceFeature;
+    explicit CFileTransfers(IDeviceConnection& connection);
 
+    bool Start() override { return m_keys.Begin(); }
+    void Stop() override { m_keys.End(); }
     bool OnRequest(const Request& request) override;
     bool OnFrame(const Answer& frame, uint32_t nSlot) override;
     void Poll() override;
@@ -39,16 +42,18 @@ class CFileTransfers final : public CDeviceFeature {
     void OnImExConfigReq(const AX_OS::CRefPtr<CImExDevConfig>& request);
     void OnImExConfigSubReq(const AX_OS::CRefPtr<CImExDevConfig>& request);
     void OnImExConfigAck(const AX_OS::CRefPtr<CImExDevConfigAck>& answer);
-    void OnIDVRDownloadReq(const Request& request);
-    void OnIDVRDownloadAck(const Answer& frame) { PostTo(&Requesters::strDownload, frame); }
+    void OnIDVRDownloadReq(const AX_OS::CRefPtr<CIDVRDownload>& request);
+    void SendStart(const Request& request);
+    void OnDataOf(Requester pRequester, const Answer& frame);
 
     bool IsUpgrading() const;
     void SetSendQueueMax(uint32_t nMax);
     void ResetSendQueue();
     void SetRequester(Requester pRequester, std::string strName);
     std::string GetRequester(Requester pRequester) const;
-    void PostTo(Requester pRequester, const Answer& frame);
+    bool PostTo(Requester pRequester, const Answer& frame);  // false when there is none
 
+    CStreamKeys m_keys;  // by the command
     mutable std::mutex m_mutex;
     Requesters m_requesters;
 

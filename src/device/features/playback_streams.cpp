@@ -12,19 +12,36 @@
 using AX_OS::CRefPtr;
 using CoreFrame::CPduRef;
 
+CPlaybackStreams::CPlaybackStreams(IDeviceConnection& connection)
+    : CDeviceFeature(connection),
+      m_keys(
+          connection, [this](const Request& start) { SendStart(start); },
+          [this](const Request& stop) { Confirm(stop); }) {}
+
 // --- Requests
 
+std::optional<CPlaybackStreams::Key> CPlaybackStreams::KeyOfStart(const Request& request) {
+    if (const auto playback = request.Cast<CDevPlayback>()) return KeyOf(playback->m_nChannel, playback->m_nSlot);
+    if (const auto download = request.Cast<CDevRecordVideo>()) return KeyOf(download->m_nChannel, download->m_nSlot);
+    return {};
+}
+
 bool CPlaybackStreams::OnRequest(const Request& request) {
-    if (const auto playback = request.Cast<CDevPlayback>()) {
-        OnPlaybackReq(request, KeyOf(playback->m_nChannel, playback->m_nSlot));
-    } else if (const auto download = request.Cast<CDevRecordVideo>()) {
-        OnPlaybackReq(request, KeyOf(download->m_nChannel, download->m_nSlot));
+    if (const auto key = KeyOfStart(request)) {
+        m_keys.Start(key->GetNumber(), request);
     } else if (const auto stop = request.Cast<CDevStopPlayback>()) {
-        OnStopPlaybackReq(request, KeyOf(stop->m_nChannel, stop->m_nSlot));
+        const Key stopped = KeyOf(stop->m_nChannel, stop->m_nSlot);
+        Release(stopped, request->GetSrcCommMdl());
+        m_keys.Stop(stopped.GetNumber(), request);
     } else {
         return false;
     }
     return true;
+}
+
+void CPlaybackStreams::SendStart(const Request& request) {
+    SetOwner(*KeyOfStart(request), request->GetSrcCommMdl());
+    Confirm(request);
 }
 
 bool CPlaybackStreams::OnInnerMessage(const InnerMessage& message) {
@@ -36,16 +53,6 @@ bool CPlaybackStreams::OnInnerMessage(const InnerMessage& message) {
         return false;
     }
     return true;
-}
-
-void CPlaybackStreams::OnPlaybackReq(const Request& request, Key key) {
-    SetOwner(key, request->GetSrcCommMdl());
-    Confirm(request);
-}
-
-void CPlaybackStreams::OnStopPlaybackReq(const Request& request, Key key) {
-    Release(key, request->GetSrcCommMdl());
-    Confirm(request);
 }
 
 void CPlaybackStreams::Confirm(const Request& request) {
@@ -163,13 +170,16 @@ bool CPlaybackStreams::OnFrame(const Answer& frame, uint32_t) {
 void CPlaybackStreams::OnPlaybackData(const CPduRef& data, size_t nBytes, Key key) {
     constexpr size_t kHeaderSize = 32;
     m_connection.AddFlux(static_cast<uint32_t>(nBytes + kHeaderSize));
-    {
-        std::lock_guard lock(m_mutex);
-        const auto it = m_owners.find(key);
-        if (it == m_owners.end()) return;
-        data->AddDstCommMdl(it->second);
+    std::unique_lock lock(m_mutex);
+    const auto it = m_owners.find(key);
+    const bool bOwned = it != m_owners.end();
+    if (bOwned) data->AddDstCommMdl(it->second);
+    lock.unlock();
+    if (bOwned) {
+        m_connection.Post(data);
+    } else if (!key.bF6) {
+        m_keys.OnStrayData(key.GetNumber());
     }
-    m_connection.Post(data);
 }
 
 // --- The table
@@ -188,6 +198,7 @@ bool CPlaybackStreams::Release(Key key, const std::string& strOwner) {
 }
 
 void CPlaybackStreams::OnSessionDropped() {
+    m_keys.Clear();
     std::lock_guard lock(m_mutex);
     m_owners.clear();
     m_starts.clear();

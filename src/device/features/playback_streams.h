@@ -13,14 +13,18 @@
 #include <cstdint>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <string>
 
 #include "device/features/device_feature.h"
+#include "device/features/stream_keys.h"
 
 class CPlaybackStreams final : public CDeviceFeature {
   public:
-    using CDeviceFeature::CDeviceFeature;
+    explicit CPlaybackStreams(IDeviceConnection& connection);
 
+    bool Start() override { return m_keys.Begin(); }
+    void Stop() override { m_keys.End(); }
     bool OnRequest(const Request& request) override;
     bool OnInnerMessage(const InnerMessage& message) override;
     bool OnFrame(const Answer& frame, uint32_t nSlot) override;
@@ -33,6 +37,8 @@ class CPlaybackStreams final : public CDeviceFeature {
     struct Key {
         bool bF6 = false;
         int32_t nStream = 0;  // the id, or the slot and the channel
+
+        uint32_t GetNumber() const { return static_cast<uint32_t>(nStream); }
         auto operator<=>(const Key&) const = default;
     };
     // An F6 start that waits for one of its two answers.
@@ -41,9 +47,9 @@ class CPlaybackStreams final : public CDeviceFeature {
         Clock::time_point since;
     };
     static Key KeyOf(uint8_t nChannel, uint8_t nSlot) { return {false, nSlot << 16 | nChannel}; }
+    static std::optional<Key> KeyOfStart(const Request& request);  // none for any other request
 
-    void OnPlaybackReq(const Request& request, Key key);
-    void OnStopPlaybackReq(const Request& request, Key key);
+    void SendStart(const Request& request);
     void OnF6PlaybackReq(const AX_OS::CRefPtr<CInterF6Playback>& request);
     void OnF6StopPlaybackReq(const AX_OS::CRefPtr<CInterF6StopPlayback>& request);
     void OnF6PlaybackSetupResponse(const AX_OS::CRefPtr<CInterF6Playback>& request, const InnerMessage& answer);
@@ -57,7 +63,9 @@ class CPlaybackStreams final : public CDeviceFeature {
     void SetOwner(Key key, std::string strOwner);
     bool Release(Key key, const std::string& strOwner);  // false when the stream is another module's
 
-    std::mutex m_mutex;
+    CStreamKeys m_keys;  // of the devices without F6
+
+    std::mutex m_mutex;  // guards all that follows
     std::map<Key, std::string> m_owners;
     std::map<uint32_t, F6Start> m_starts;  // by the id of the call that is under way
 };

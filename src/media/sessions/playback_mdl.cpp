@@ -147,9 +147,9 @@ int32_t CPlaybackMdl::PausePlay(bool bPause) {
 void CPlaybackMdl::StopPlay() {
     Abandon();
     if (m_bStarted) {
+        m_stream->CancelStarts();  // of a seek, which would hold up the stop
         std::lock_guard control(m_controlMutex);
         m_stream->Stop();
-        m_stream->WaitForSilence();  // the slot is about to be freed
     }
     WaitStreamIdle();
     StopSaveRealData();

@@ -1,7 +1,6 @@
 #include "media/sessions/record_stream.h"
 
 #include <algorithm>
-#include <thread>
 #include <utility>
 
 #include "device/requests/f6_message_calls.h"
@@ -15,14 +14,35 @@ using CoreFrame::CPduRef;
 
 uint32_t CRecordStream::Start(const RecordFileInfo& record, const PlaybackOptions* pOptions) {
     Withdraw();
-    WaitForSilence();
     m_lastRecord = record;
     CName name{record};
     const auto pRequest = m_kind.bDownload ? DownloadRecordRequest : PlaybackRequest;
     const CRecordStart start{m_kind.bByTime, pOptions, m_kind.nStreamType, m_kind.bF6};
-    const uint32_t nError = pRequest(GetGateway(), record, start, &name.nStreamId);
+    const auto gateway = [this](const CPduRef& request) { return SendStart(request); };
+    const uint32_t nError = pRequest(gateway, record, start, &name.nStreamId);
     if (nError == kSuccess) Publish(name, false);
     return nError;
+}
+
+CPduRef CRecordStream::SendStart(const CPduRef& request) {
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_bStartsCancelled) return nullptr;
+        m_start = request;
+    }
+    const CPduRef answer = m_send(request, true);
+    std::lock_guard lock(m_mutex);
+    m_start.Reset();
+    return answer;
+}
+
+// The connection holds a start back as long as data of a stopped stream may come.
+void CRecordStream::CancelStarts() {
+    std::unique_lock lock(m_mutex);
+    m_bStartsCancelled = true;
+    const CPduRef start = m_start;
+    lock.unlock();
+    if (const auto request = start.Cast<IDvripRequst>()) request->CreateAck(-2)->SetRequestPdu(start);
 }
 
 // Only an F6 start can name the place itself.
@@ -38,11 +58,9 @@ uint32_t CRecordStream::StartAt(RecordFileInfo record, const CSeekTarget& target
 
 // A slot is the session's for as long as it lives, and can be stopped any number of times. An id is not.
 void CRecordStream::Stop() {
-    constexpr std::chrono::milliseconds kLastData(50);
     const std::optional<CName> name = Withdraw();
     if (!m_kind.bF6 && m_lastRecord) {
         StopPlaybackRequest(GetGateway(), *m_lastRecord);
-        m_silent = std::chrono::steady_clock::now() + kLastData;
     } else if (name) {
         CF6JsonFileStreamDestroy destroy;
         destroy.m_pInput = &name->nStreamId;
@@ -106,10 +124,6 @@ void CRecordStream::Pause(bool bPause) {
     if (!name) return;
     m_send(MakePause(*name, bPause), true);
     Publish(*name, bPause);
-}
-
-void CRecordStream::WaitForSilence() const {
-    std::this_thread::sleep_until(m_silent);
 }
 
 void CRecordStream::SetCongested(bool bCongested) {

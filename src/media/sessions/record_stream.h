@@ -4,7 +4,6 @@
 // been told is kept here, so that each change is told once, and in the order in which they come.
 #pragma once
 
-#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <mutex>
@@ -36,11 +35,11 @@ class CRecordStream {
     CoreFrame::CPduRef Seek(const CSeekTarget& target);
     void Pause(bool bPause);  // the application's, which outlasts seeks and starts
     void Stop();
-    // A device without F6 may still send after a stop, and the next stream of the slot couldn't tell that from its own.
-    void WaitForSilence() const;
 
     // --- Any thread, at any time; never waits.
 
+    // A start that still waits for its turn fails at once, and so does every later one.
+    void CancelStarts();
     void SetCongested(bool bCongested);
     // The receiver has dropped what it had. The device stays as it is until the seek or start that follows.
     void ForgetCongestion();
@@ -55,6 +54,7 @@ class CRecordStream {
     CoreFrame::CPduRef MakePause(const CName& name, bool bPause) const;
     CoreFrame::CPduRef MakeSeek(const CName& name, const CSeekTarget& target) const;
     RequestGateway GetGateway() const;
+    CoreFrame::CPduRef SendStart(const CoreFrame::CPduRef& request);
     std::optional<CName> Withdraw();
     void Publish(const CName& name, bool bPaused);
     void TellDevice();
@@ -64,10 +64,11 @@ class CRecordStream {
 
     // Of the operations that come one at a time.
     std::optional<RecordFileInfo> m_lastRecord;
-    std::chrono::steady_clock::time_point m_silent;
 
     std::mutex m_mutex;           // held while a pause is posted
     std::optional<CName> m_name;  // none without a stream, and while an operation waits for the device
+    CoreFrame::CPduRef m_start;   // that is being waited for
+    bool m_bStartsCancelled = false;
     bool m_bUserPaused = false;
     bool m_bCongested = false;
     bool m_bDevicePaused = false;
