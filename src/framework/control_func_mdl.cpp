@@ -144,6 +144,7 @@ void CControlFuncMdl::DeviceOffline(const Offline& message) {
         TellServer(device, QVNET_SERVICE_DISCONNECT);
         return;
     }
+    if (const auto apiMdl = DataCenter().GetApiCommMdl(device.nLoginId)) apiMdl->OnDeviceLost();
     {
         std::lock_guard lock(m_mutex);
         m_lost[device.nLoginId] = {Clock::now() + milliseconds(Intervals().nOfflineHoldMs), message};

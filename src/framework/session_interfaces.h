@@ -59,6 +59,8 @@ class IApiCommMdl : public CoreFrame::CCommMdl {
     virtual bool ListensToAnalytics() const { return false; }
     // Sends an alarm request (operation, class and what follows) and waits for the answer.
     virtual uint32_t AlarmEventRequest(std::span<const uint8_t, 16> request) = 0;
+    // The device has forgotten the login, and what belonged to it.
+    virtual void OnDeviceLost() {}
 };
 
 // A module of kLiveViewModule.

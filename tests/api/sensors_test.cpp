@@ -181,6 +181,25 @@ TEST_F(SensorsTest, ValuesReachBothCallbacksUntilTheStop) {
     EXPECT_TRUE(m_events.AwaitEvent("own 5"));
 }
 
+TEST_F(SensorsTest, SubscriptionsEndWithTheConnection) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    ASSERT_EQ(QVNET_SetSensorDataCallback(m_lLoginID, OnOwnValues, &m_events), 1);
+    const int32_t nLost = QVNET_SubscribeSensorData(m_lLoginID, m_pSubscription.get());
+    m_device.DropLinks();
+    ASSERT_TRUE(m_events.AwaitEvent(Event("back", m_lLoginID)));
+    EXPECT_FAILS_WITH(QVNET_StopSensorDataCallback(m_lLoginID, nLost), QVNET_ERROR_PARAMETER);
+
+    const int32_t nRenewed = QVNET_SubscribeSensorData(m_lLoginID, m_pSubscription.get());
+    const CFrames value = F6Message(R"({"method":"sensor.notify","params":{"SensorID":4}})");
+    m_device.Push(value);
+    EXPECT_TRUE(m_events.AwaitEvent("own 4"));
+    ASSERT_EQ(QVNET_StopSensorDataCallback(m_lLoginID, nRenewed), 1);
+    m_device.Push(value);
+    Settle(m_device, m_lLoginID);
+    std::this_thread::sleep_for(50ms);
+    EXPECT_EQ(m_events.CountOf("own 4"), 1);
+}
+
 TEST_F(SensorsTest, SubscriptionsEndOneByOneOrAll) {
     m_pSubscription->nTimeInterval = 5;
     m_pSubscription->bListedOnly = 1;

@@ -18,7 +18,7 @@ std::vector<int32_t> TakeSubscriptions(LoginParam& param, int32_t nSubscriptionI
     } else if (std::erase(param.sensorSubscriptions, nSubscriptionID) > 0) {
         taken.push_back(nSubscriptionID);
     }
-    if (!taken.empty()) param.bSensorsStopped = param.sensorSubscriptions.empty();
+    param.bSensorsStopped = param.sensorSubscriptions.empty();  // also when they have ended with their connection
     return taken;
 }
 

@@ -61,6 +61,11 @@ uint32_t CApiCommMdl::AlarmEventRequest(std::span<const uint8_t, 16> request) {
     return ::AlarmEventRequest(m_nLoginID, request);
 }
 
+// The device counts anew. An id of another connection would keep the values coming after the last stop.
+void CApiCommMdl::OnDeviceLost() {
+    ChangeLoginParam([](LoginParam& param) { param.sensorSubscriptions.clear(); });
+}
+
 // --- What the device says unasked
 
 void CApiCommMdl::DealPdu(const CPduRef& pdu) {

@@ -105,6 +105,7 @@ class CApiCommMdl final : public IApiCommMdl {
     std::optional<uint32_t> GetAlarmSubscription() const override;
     bool ListensToAnalytics() const override { return GetLoginParam(&LoginParam::bAnalyticsListen); }
     uint32_t AlarmEventRequest(std::span<const uint8_t, 16> request) override;
+    void OnDeviceLost() override;
 
     void DealPdu(const CoreFrame::CPduRef& pdu) override;
     void Stop() override;
