@@ -86,8 +86,9 @@ typedef void (*AlarmDownloadCallBack)(int32_t lLoginID, int32_t nTotal, int32_t 
  * pAlarm    seven 32-bit words: word 0 is the id of the alarm, and words 5 and 6 name it to devices with "NewFs"
  * pOptions  may be null
  *
- * Returns a handle that all downloads of the login share, or 0: QVNET_ERROR_BUSY while the last one runs. When a device
- * that plays its files back has none that are wanted, the call succeeds and nothing is reported.
+ * Returns a handle that all downloads of the login share, or 0: QVNET_ERROR_BUSY while the last one runs. A device that
+ * plays its files back counts that among its playbacks, which may give QVNET_ERROR_NO_PLAYBACK_SLOT; when it has no file
+ * that is wanted, the call succeeds and nothing is reported.
  */
 QVNET_API int32_t QVNET_IVA_DownloadFileEx(int32_t lLoginID, const char* szFolder, const void* pAlarm,
                                            AlarmFileDataCallBack cbData, AlarmDownloadCallBack cbProgress, void* pUser,

@@ -280,4 +280,41 @@ TEST_P(AlarmFilesTest, ModesAndOddPieces) {
     EXPECT_EQ(m_device.WaitFor(0xA5, 4).Get8(27), 2);
 }
 
+TEST_P(AlarmFilesTest, ThosePlayedBackTakeASlotOfTheirChannel) {
+    const auto play = [](int32_t lLoginID, uint32_t nChannel) {
+        RecordFileInfo record{};
+        record.nChannel = nChannel;
+        record.nLength = 9;
+        return QVNET_PlayBackByRecordFile(lLoginID, &record, nullptr, nullptr, nullptr);
+    };
+    CAlarmDownload download;
+    CSimulatedDevice oneSlot({.features = {{GetParam() ? "NewFs" : "CHANNEL", GetParam()}}}),
+        manySlots({.features = {{"CHANNEL", 0x10}}});
+    OfferAlarmFiles(oneSlot, m_files);
+    OfferAlarmFiles(manySlots, m_files);
+    m_lLoginID = LogIn(oneSlot);
+    const int32_t lPlayback = play(m_lLoginID, 31);
+    ASSERT_GT(lPlayback, 0);
+    if (GetParam()) {
+        EXPECT_GT(Download(nullptr, download), 0) << "it needs none";
+        ASSERT_TRUE(download.AwaitEnd());
+        return;
+    }
+    EXPECT_FAILS_WITH(Download(nullptr, download), QVNET_ERROR_NO_PLAYBACK_SLOT);
+    EXPECT_EQ(oneSlot.CountRequests(0xCB), 0U);
+    QVNET_StopPlayBack(lPlayback);
+
+    oneSlot.On(0xCB, [this](const CDeviceRequest&) { return Piece("first"); });
+    ASSERT_GT(Download(nullptr, download), 0);
+    EXPECT_FAILS_WITH(play(m_lLoginID, 0), QVNET_ERROR_NO_PLAYBACK_SLOT);
+    QVNET_IVA_StopDownload(m_lLoginID);
+    for (const uint32_t nChannel : {0, 31})
+        EXPECT_GT(play(m_lLoginID, nChannel), 0);
+
+    m_lLoginID = LogIn(manySlots);
+    ASSERT_GT(play(m_lLoginID, 0), 0);
+    ASSERT_GT(Download(nullptr, download), 0);
+    EXPECT_EQ(manySlots.WaitFor(0xCB).Get8(26), 1);
+}
+
 }  // namespace

@@ -135,9 +135,9 @@ void CSDKDeviceInfo::AddCommModule(int32_t nCategory, int32_t nHandle) {
 }
 
 void CSDKDeviceInfo::RemoveCommModule(int32_t nCategory, int32_t nHandle) {
+    FreePlaybackSlots(nHandle);
     std::lock_guard lock(m_mutex);
     if (nCategory < 0 || nCategory >= static_cast<int32_t>(kCategories)) return;
-    if (nCategory == kPlaybackModule) FreePlaybackSlot(nHandle);
     std::erase(m_handles[nCategory], nHandle);
 }
 
@@ -157,11 +157,8 @@ int32_t CSDKDeviceInfo::AllocPlaybackSlot(int32_t nHandle, int32_t nChannel) {
     return static_cast<int32_t>(free - slots.begin());
 }
 
-void CSDKDeviceInfo::FreePlaybackSlot(int32_t nHandle) {
-    for (auto& [nChannel, slots] : m_playbackSlots) {
-        const auto slot = std::find(slots.begin(), slots.end(), nHandle);
-        if (slot == slots.end()) continue;
-        *slot = 0;
-        return;
-    }
+void CSDKDeviceInfo::FreePlaybackSlots(int32_t nHandle) {
+    std::lock_guard lock(m_mutex);
+    for (auto& [nChannel, slots] : m_playbackSlots)
+        std::ranges::replace(slots, nHandle, 0);
 }

@@ -137,11 +137,12 @@ class CSDKDeviceInfo final : public ILoginRecord {
     // --- The operation handles of the login, by category (see EModuleKind)
 
     void AddCommModule(int32_t nCategory, int32_t nHandle) override;
-    void RemoveCommModule(int32_t nCategory, int32_t nHandle) override;  // frees its playback slot, too
+    void RemoveCommModule(int32_t nCategory, int32_t nHandle) override;  // frees its playback slots, too
     std::vector<int32_t> GetCommModules(int32_t nCategory) override;
 
     // Takes a place for a playback or download of a channel; -1 when the device can't play more of it at a time.
     int32_t AllocPlaybackSlot(int32_t nHandle, int32_t nChannel);
+    void FreePlaybackSlots(int32_t nHandle);
 
   private:
     static constexpr size_t kNumbers = 30;
@@ -150,7 +151,6 @@ class CSDKDeviceInfo final : public ILoginRecord {
 
     static size_t GetTextSize(EInfoText eText);
     void SetText(EInfoText eText, std::string_view strValue);
-    void FreePlaybackSlot(int32_t nHandle);
 
     const CLoginTarget m_target;
     std::mutex m_configMutex;

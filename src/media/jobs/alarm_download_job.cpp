@@ -1,5 +1,6 @@
 #include "media/jobs/alarm_download_job.h"
 
+#include <map>
 #include <utility>
 
 #include "device/endpoint/sdk_device_info.h"
@@ -104,11 +105,34 @@ uint32_t CAlarmDownloadJob::StartPlayback() {
         m_bRunning = false;
         return kSuccess;
     }
-    {
-        std::lock_guard lock(m_recordMutex);
-        m_records = records;
+    if (const uint32_t nError = TakeRecords(records)) return nError;
+    const auto first = GetRecord();
+    return first ? RequestRecord(*first) : kSuccess;  // none when the application has stopped the job meanwhile
+}
+
+// The playbacks and downloads of a channel share its slots. They are taken for all records at once: whoever gets a
+// handle gets all files.
+uint32_t CAlarmDownloadJob::TakeRecords(std::vector<RecordFileInfo> records) {
+    const auto device = CSDKDeviceInfo::Find(GetLoginId());
+    std::lock_guard lock(m_recordMutex);
+    if (!device || IsClosed()) return kSuccess;
+    m_bHasSlots = true;
+    std::map<uint32_t, int32_t> slots;  // by channel
+    for (RecordFileInfo& record : records) {
+        const auto [slot, bNew] = slots.try_emplace(record.nChannel);
+        if (bNew) slot->second = device->AllocPlaybackSlot(GetHandle(), static_cast<int32_t>(record.nChannel));
+        if (slot->second < 0) return QVNET_ERROR_NO_PLAYBACK_SLOT;
+        record.bySlot = static_cast<uint8_t>(slot->second);
     }
-    return RequestRecord(records.front());
+    m_records = std::move(records);
+    return kSuccess;
+}
+
+// Only once: by then the next job of the handle may have slots of its own.
+void CAlarmDownloadJob::FreeSlots() {
+    std::lock_guard lock(m_recordMutex);
+    const auto device = std::exchange(m_bHasSlots, false) ? CSDKDeviceInfo::Find(GetLoginId()) : nullptr;
+    if (device) device->FreePlaybackSlots(GetHandle());
 }
 
 // Asks for the files of the alarm, or tells the device that they have been fetched.
@@ -212,6 +236,7 @@ void CAlarmDownloadJob::HandOver(const Piece& piece) {
 // The job is over before the application hears so: it may start the next download at once.
 void CAlarmDownloadJob::Finish(bool bComplete) {
     const bool bStored = m_files.Close();
+    FreeSlots();
     if (!m_bRunning.exchange(false)) return;
     ReportProgress(m_nTotal, bComplete && bStored ? int64_t{m_nTotal} : kFailed);
     HandOver({QVNET_ALARM_DOWNLOAD_END, m_nLastKind, m_nLastChannel, {}});
@@ -227,6 +252,11 @@ void CAlarmDownloadJob::OnGap() {
 void CAlarmDownloadJob::OnStop() {
     m_bStopped = true;
     if (m_bRunning) StopDevice();
+}
+
+void CAlarmDownloadJob::OnClose() {
+    m_files.Close();
+    FreeSlots();
 }
 
 void CAlarmDownloadJob::StopDevice() {

@@ -47,12 +47,14 @@ class CAlarmDownloadJob final : public CFileJob {
     void OnMessage(const CoreFrame::CPduRef& pdu) override;
     void OnGap() override;
     void OnStop() override;
-    void OnClose() override { m_files.Close(); }
+    void OnClose() override;
 
     uint32_t IDVRDownloadRequest(uint8_t nKind, bool bStart);
     void OnIDVRDownloadData(const CIDVRDownloadAck& frame);
 
     uint32_t StartPlayback();
+    uint32_t TakeRecords(std::vector<RecordFileInfo> records);
+    void FreeSlots();
     uint32_t QueryAlarm(bool bFetched, CAnswerBuffer entries) const;
     uint32_t RequestRecord(const RecordFileInfo& record);
     void StopRecord(const RecordFileInfo& record);
@@ -70,9 +72,10 @@ class CAlarmDownloadJob final : public CFileJob {
     CAlarmFiles m_files;
     std::atomic<bool> m_bStopped{false};  // by the application
 
-    mutable std::mutex m_recordMutex;       // guards these two
+    mutable std::mutex m_recordMutex;       // guards these three
     std::vector<RecordFileInfo> m_records;  // to be played back
     size_t m_nRecord = 0;
+    bool m_bHasSlots = false;  // one for each of their channels
 
     // Of the stream's thread.
     uint32_t m_nTotal = 0;  // known only with the new file system
