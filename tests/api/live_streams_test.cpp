@@ -145,6 +145,8 @@ TEST_F(LiveStreams, OverLinksThatTheDeviceOpens) {
         SetWaitTime(400);
         EXPECT_EQ(QVNET_RealPlay(lLoginID, 0, nullptr), 0) << "without its link";
         SetWaitTime(20000);
+        const CDeviceRequest stop = live.device.WaitFor(0x11, 2);
+        EXPECT_EQ(stop.GetHeader(8, 24) + stop.GetBody(), std::string(24 + 4, '\0')) << "nothing streams on";
         live.cameras.DialFor(nPort);
         {
             CViewer viewer(lLoginID, 2);
@@ -161,9 +163,20 @@ TEST_F(LiveStreams, OverLinksThatTheDeviceOpens) {
     }
 }
 
+// A minute without data passes at once, for the links that are opened meanwhile.
+struct CShortMinute {
+    CShortMinute() { Set(50, 1000); }
+    ~CShortMinute() { Set(60000, 20000); }
+    static void Set(uint32_t nSilence, uint32_t nHeartbeat) {
+        Intervals().nSilenceMs = nSilence;
+        Intervals().nHeartbeatMs = nHeartbeat;  // and with it the looks at the links
+    }
+};
+
 void WatchDatagrams(CLiveDevice& live, int32_t nLoginType) {
     live.cameras.OfferDatagrams("239.77.2.1", "239.77.2.2", 23000);
     const int32_t lLoginID = live.LogIn(nLoginType);
+    const CShortMinute minute;
     CViewer main(lLoginID, 1);
     {
         CViewer sub(lLoginID, 1, QVNET_PLAY_SUB_1), third(lLoginID, 1, QVNET_PLAY_SUB_3), other(lLoginID, 2);
@@ -177,6 +190,7 @@ void WatchDatagrams(CLiveDevice& live, int32_t nLoginType) {
         EXPECT_TRUE(main.Gets(MakeLiveBytes(4)));
     }
     EXPECT_TRUE(live.cameras.AwaitStreams(1));
+    std::this_thread::sleep_for(1500ms);  // the camera is gone for a while
     live.cameras.Send({1, 0}, MakeLiveBytes(5));
     EXPECT_TRUE(main.Gets(MakeLiveBytes(5)));
 }

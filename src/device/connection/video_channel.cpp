@@ -189,12 +189,10 @@ void CVideoChannel::CloseConnections() {
     }
 }
 
+// A datagram link has no heartbeat, so its silence only tells that the camera is: it stays for when that comes back.
 void CVideoChannel::CheckConnections() {
     const Link link = GetLink();
     if (link && link->GetConState() > kNoLink) link->DoHeartbeat();
-    for (const DatagramLink& datagrams : GetDatagramLinks()) {
-        if (datagrams.link) datagrams.link->DoHeartbeat();
-    }
 }
 
 void CVideoChannel::OnNetPacket(CoreFrame::CPduRef pdu, ISDKConnection*, uint32_t) {

@@ -181,13 +181,15 @@ bool CLiveViews::OpenLink(const Order& order, const CDeviceCommInfo& info, CVide
 
 bool CLiveViews::StartStream(const Order& order, const CCommMdlRef& view, const CDeviceCommInfo& info,
                              CVideoChannel& channel) {
+    if (!order.request->HasSynchronize()) return false;  // opening the link took too long: nobody would end the stream
     // The slot comes first: the device may be faster than this thread.
     const CStreamSlot before = m_slots.GetStreamSlot(order.key);
     CStreamSlot slot{0, before.watchers};
     slot.AddWatcher(view);
     if (!m_slots.SetStreamSlot(order.key, slot, order.nEra)) return false;
-    if (!SendRealPlayCommand(order, info, channel) || !AwaitReverseLink(order, info, channel)) {
-        m_slots.SetStreamSlot(order.key, before, order.nEra);
+    const bool bSent = SendRealPlayCommand(order, info, channel);
+    if (!bSent || !AwaitReverseLink(order, info, channel)) {
+        if (m_slots.SetStreamSlot(order.key, before, order.nEra) && bSent) TakeBack(order, info, channel);
         return false;
     }
     const auto keyFrame = CSetIFrame::Create();
@@ -207,6 +209,15 @@ bool CLiveViews::AwaitReverseLink(const Order& order, const CDeviceCommInfo& inf
 }
 
 // --- Stopping
+
+// Else the device would go on streaming, and dialling.
+void CLiveViews::TakeBack(const Order& start, const CDeviceCommInfo& info, const CVideoChannel& channel) {
+    Order stop = start;
+    stop.request = CRealPlay::Create();
+    stop.request->m_nChannel = start.key.nChannel;
+    stop.request->m_nStreamType = start.key.nStream;
+    SendRealPlayCommand(stop, info, channel);
+}
 
 void CLiveViews::StopRealPlay(const Order& order) {
     const uint32_t nEra = m_slots.GetEra();

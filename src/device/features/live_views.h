@@ -63,6 +63,7 @@ class CLiveViews final : public CDeviceFeature {
                      CVideoChannel& channel);
     bool OpenLink(const Order& order, const CDeviceCommInfo& info, CVideoChannel& channel);
     bool AwaitReverseLink(const Order& order, const CDeviceCommInfo& info, CVideoChannel& channel);
+    void TakeBack(const Order& start, const CDeviceCommInfo& info, const CVideoChannel& channel);
     void StopRealPlay(const Order& order);
     bool SendRealPlayCommand(const Order& order, const CDeviceCommInfo& info, const CVideoChannel& channel);
     void ReleaseLink(const Order& order);
