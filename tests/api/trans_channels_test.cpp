@@ -137,6 +137,19 @@ TEST_F(TransChannels, AnF6PortChangesOnlyItsOwnEntry) {
     EXPECT_EQ(m_device.CountRequests("devComm.open"), 2U);
 }
 
+TEST_F(TransChannels, ARefusedOpenLeavesAnF6PortToItsOwner) {
+    const int32_t lChannel = OpenF6Port(1);
+    Refuses("devComm.open");
+    EXPECT_EQ(OpenF6Port(1), 0);
+    m_device.Push(CEchoChannels::F6Data(1, "mine"));
+    EXPECT_TRUE(Receives(lChannel, "mine"));
+
+    m_device.On("devComm.open", F6Reply(R"({"result":true})"));
+    const int32_t lNext = OpenF6Port(1);
+    m_device.Push(CEchoChannels::F6Data(1, "next"));
+    EXPECT_TRUE(Receives(lNext, "next"));
+}
+
 TEST_F(TransChannels, EachOfManyGetsItsOwnBytesInOrder) {
     const std::pair<int32_t, Send> kChannels[] = {
         {OpenPort(0), QVNET_SendTransComData},   {OpenPort(1), QVNET_SendTransComData},

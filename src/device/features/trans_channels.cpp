@@ -43,9 +43,12 @@ bool CTransChannels::OnFrame(const Answer& frame, uint32_t) {
 // On the thread that receives: an owner only puts the data among the login's events, and the pipes stay free for
 // requests however much of it comes.
 void CTransChannels::Deliver(const ChannelKey& channel, const CPduRef& data) const {
+    if (const auto owner = FindOwner(channel)) owner->DealPdu(data);
+}
+
+CoreFrame::CCommMdlRef CTransChannels::FindOwner(const ChannelKey& channel) const {
     const auto strOwner = m_owners.Find(channel);
-    const auto owner = strOwner ? CSDKDataCenter::GetInstance().FindCommMdl(*strOwner) : nullptr;
-    if (owner) owner->DealPdu(data);
+    return strOwner ? CSDKDataCenter::GetInstance().FindCommMdl(*strOwner) : nullptr;
 }
 
 // --- Serial ports. Of their requests the device answers only the question for the parameters.
@@ -101,14 +104,20 @@ bool CTransChannels::OnInnerMessage(const InnerMessage& message) {
     }
 }
 
-bool CTransChannels::OnF6Message(const CF6ProtocolAck&, const InnerMessage& message, const CPduRef&) {
-    if (message->GetInnerId() != kInterF6CommData) return false;
-    OnF6CommData(message.Cast<CInterF6CommData>());
-    return true;
+bool CTransChannels::OnF6Message(const CF6ProtocolAck&, const InnerMessage& message, const CPduRef& call) {
+    if (message->GetInnerId() == kInterF6CommData) {
+        OnF6CommData(message.Cast<CInterF6CommData>());
+        return true;
+    }
+    const auto opened = message->m_nResult >= 0 ? call.Cast<CInterF6OpenComm>() : nullptr;
+    if (opened && opened->HasSynchronize()) m_owners.Set({kF6Port, opened->m_nChannel}, opened->GetSrcCommMdl());
+    return false;
 }
 
+// The device may refuse: until it has accepted, a port that is open stays its owner's.
 void CTransChannels::OnF6OpenCommReq(const CRefPtr<CInterF6OpenComm>& request) {
-    m_owners.Set({kF6Port, request->m_nChannel}, request->GetSrcCommMdl());
+    const ChannelKey port{kF6Port, request->m_nChannel};
+    if (!FindOwner(port)) m_owners.Set(port, request->GetSrcCommMdl());
     m_connection.SendF6Request(request);
 }
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "device/features/device_feature.h"
+#include "framework/comm_mdl.h"
 #include "protocol/control_messages.h"
 #include "runtime/locked_map.h"
 
@@ -30,6 +31,7 @@ class CTransChannels final : public CDeviceFeature {
     void OnF6CloseCommReq(const AX_OS::CRefPtr<CInterF6CloseComm>& request);
     void OnF6CommData(const AX_OS::CRefPtr<CInterF6CommData>& message);
     void Deliver(const ChannelKey& channel, const CoreFrame::CPduRef& data) const;
+    CoreFrame::CCommMdlRef FindOwner(const ChannelKey& channel) const;
 
     // The names of their modules. An owner is entered before its request goes out: data may come at once.
     CLockedMap<ChannelKey, std::string> m_owners;
