@@ -101,6 +101,25 @@ TEST_F(SessionTest, ALostLoginComesBack) {
     EXPECT_THAT(device.GetFaults(), testing::IsEmpty());
 }
 
+TEST_F(SessionTest, NothingIsSentWhileTheDeviceRefusesTheNewLogin) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    Intervals().nReconnectMs = 500;
+    CSimulatedDevice device;
+    const int32_t lLoginID = LogIn(device);
+    device.Disturb(0xD2, {.refusal = CLoginDesk::kBusy});
+    device.ForgetRequests();
+    device.DropLinks();
+    device.WaitFor(0xD2, 2);
+    while (device.CountRequests(0xD2) < 4) {
+        EXPECT_EQ(QVNET_SetupRecordState(lLoginID, "\1", 1), 0);
+        std::this_thread::sleep_for(5ms);
+    }
+    EXPECT_EQ(device.CountRequests(), device.CountRequests(0xD2));
+    device.StopDisturbing();
+    EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID)));
+    EXPECT_EQ(QVNET_SetupRecordState(lLoginID, "\1", 1), 1);
+}
+
 // An order to reconnect may be late, and find the connection lost again.
 TEST_F(SessionTest, ALoginThatIsBackTooEarlyIsStillRestored) {
     QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);

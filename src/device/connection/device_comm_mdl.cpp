@@ -119,10 +119,10 @@ int32_t CDeviceCommMdl::SendToConnection(const Request& request, ESendMode eMode
 
 int32_t CDeviceCommMdl::SendToMainLink(const CoreFrame::CInnerProtocolStack& message, const Frame& frame) {
     {
-        // The application goes on asking during a reconnection. A device may hang up on whoever asks before the login.
+        // The application goes on asking during a reconnection. A device may hang up on whoever asks without a login.
         std::lock_guard lock(m_loginMutex);
         const bool bLoggingIn = m_login.eState > kLoggedOut && m_login.eState < kOpening;
-        if (bLoggingIn && !dynamic_cast<const CDvripLogin*>(&message)) return kTransportFailed;
+        if ((bLoggingIn || m_login.bRefused) && !dynamic_cast<const CDvripLogin*>(&message)) return kTransportFailed;
     }
     const Link link = GetLink(kMainLink);
     return link ? link->Send(TextToInt(message.GetSerial()), frame) : kTransportFailed;

@@ -68,6 +68,7 @@ bool CDeviceCommMdl::BeginLogin(const CRefPtr<CDvripLogin>& request) {
     m_login.answer = nullptr;
     m_login.bReconnect = !request;
     m_login.begin = now;
+    m_login.bRefused = false;
     m_login.eState = kConnecting;
     return true;
 }
@@ -291,7 +292,10 @@ void CDeviceCommMdl::EndLogin(const CRefPtr<CDvripLoginAck>& answer) {
     const bool bLost = m_login.eState <= kConnecting;  // a link, while the others were being opened
     if (bLost) RefuseSubLinks(*answer);
     const bool bAccepted = answer->m_nResult == 0;
-    if (!bLost) m_login.eState = bAccepted ? kLoggedIn : kLoggedOut;
+    if (!bLost) {
+        m_login.eState = bAccepted ? kLoggedIn : kLoggedOut;
+        m_login.bRefused = !bAccepted;
+    }
     m_login.bReported |= bAccepted;
     const bool bReconnect = m_login.bReconnect;
     const uint32_t nLosses = m_login.nLosses;
