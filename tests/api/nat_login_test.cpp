@@ -144,6 +144,36 @@ TEST_F(NatLogin, ComesBackWhenItWasLost) {
     EXPECT_EQ(AskValue(lLoginID, 1), "back");
 }
 
+TEST_F(NatLogin, GoesStraightToADeviceWithAPublicAddress) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    m_service.m_nPublicPort = m_device.GetPort();
+    m_service.m_nLinkState = -1;
+    const int32_t lLoginID = LogInBySerial(QVNET_LOGIN_SERIAL).lLoginID;
+    ASSERT_GT(lLoginID, 0);
+    m_device.DropLinks();
+    EXPECT_TRUE(m_events.AwaitEvent("back " + std::to_string(lLoginID) + " 127.0.0.1"));
+}
+
+TEST_F(NatLogin, DevicesThatAreGoneHoldNobodyUp) {
+    m_service.m_bSilent = true;
+    m_service.m_nLinkState = 0;
+    std::atomic<int> nGivenUp{0};
+    std::vector<std::jthread> gone;
+    for (int i = 0; i < 40; ++i) {
+        gone.emplace_back([&, i] {
+            LoginRequestV30 request = MakeLogin(m_device);
+            request.nLoginType = QVNET_LOGIN_SERIAL;
+            SafeStrCopy(request.szAddress, "GONE" + std::to_string(i));
+            EXPECT_EQ(LogIn(request, 4000).lLoginID, 0);
+            ++nGivenUp;
+        });
+    }
+    EXPECT_TRUE(Await([&] { return m_service.GetCount(kWQQuery) >= 32; }));
+    CLiveDevice there;
+    EXPECT_GT(CViewer(there.LogIn(), 0).GetHandle(), 0);
+    EXPECT_EQ(nGivenUp, 0);
+}
+
 TEST_F(NatLogin, FailsWhenTheDeviceIsNotThere) {
     m_service.m_nLinkState = -1;
     const CLoginResult result = LogInBySerial(QVNET_LOGIN_SERIAL);

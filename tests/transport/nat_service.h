@@ -59,6 +59,7 @@ class CNatService {
     std::atomic<int32_t> m_nLinkState{1};       // the answer to a link request; 0: none
     std::atomic<bool> m_bIntroduce{true};       // bring link requests to the peer
     std::atomic<uint32_t> m_nVersion{0};        // what clients take each other for; 0: what they are
+    std::atomic<uint16_t> m_nPublicPort{0};     // that devices tell; 0: the port of their client of the service
     std::atomic<bool> m_bRelay{false};          // offer the relay
     std::atomic<bool> m_bDropAnswers{false};    // to the probes of the side that was asked
     std::atomic<int32_t> m_nLostKeepalives{0};  // the first ones
@@ -230,8 +231,9 @@ class CNatService {
     CWQMessage MakeQueryAnswer(const std::string& strId) {
         const CNetAddress client = FindClient(strId);
         const std::string strAddress = Ipv4ToText(client.nAddress);
-        const std::string strData =
-            R"({"wanport":)" + std::to_string(client.nPort) + R"(,"ip4address":")" + strAddress + "\"}";
+        const std::string strData = R"({"wanport":)" +
+                                    std::to_string(m_nPublicPort != 0 ? m_nPublicPort.load() : client.nPort) +
+                                    R"(,"ip4address":")" + strAddress + "\"}";
         CWQMessage answer(kWQQueryAnswer, 148 + strData.size());
         answer.U16At(104, client.nPort != 0);
         answer.TextAt(108, 36, strAddress + ":8000");

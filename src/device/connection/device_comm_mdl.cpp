@@ -11,7 +11,7 @@ using CoreFrame::CPduRef;
 CDeviceCommMdl::CDeviceCommMdl()
     : CCommMdl(true),
       m_pending([this](const CPduRef& request, const Frame& frame) { return SendPending(request, frame); }),
-      m_linkWork(MakeWork([this](uint32_t nEvent, EEventKind) { return OnLinkWork(nEvent); })),
+      m_linkWork(MakeWork([this](uint32_t nEvent, EEventKind eKind) { return OnLinkWork(nEvent, eKind); })),
       m_pieceWork(MakeWork([this](uint32_t, EEventKind eKind) { return OnPieceWork(eKind); })),
       m_features(MakeDeviceFeatures(*this)) {}
 

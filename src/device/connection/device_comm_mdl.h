@@ -57,6 +57,7 @@
 #include "protocol/config_messages.h"
 #include "protocol/login_messages.h"
 #include "protocol/query_messages.h"
+#include "transport/nat/nat_connection.h"
 
 class CDeviceCommMdl final : public CoreFrame::CCommMdl,
                              public ISDKTPListener,
@@ -126,7 +127,7 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
 
     // --- Links (device_links.cpp)
 
-    int32_t OnLinkWork(uint32_t nEvent);
+    int32_t OnLinkWork(uint32_t nEvent, EEventKind eKind);
     int32_t ConnectNetConnection(EConnection eKind, ESlot eSlot, const std::string& strAddress, uint32_t nPort,
                                  bool bWait);
     int32_t ConnectTcp(ESlot eSlot, const std::string& strAddress, uint32_t nPort, bool bWait);
@@ -162,9 +163,11 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
     void LoginReq(const Request& request);
     void Reconnect(const AX_OS::CRefPtr<CInterPdu>& message);
     bool BeginLogin(const AX_OS::CRefPtr<CDvripLogin>& request);
-    void OpenForLogin();
+    int32_t OpenForLogin(bool bBegin);
     int32_t OpenLoginLink(const CDvripLogin& request, bool& bConnecting);
-    int32_t OpenLinkBySerial(const CDvripLogin& request);
+    bool OpenLinkBySerial(const CDvripLogin& request);
+    bool OpenDirectLink(const std::string& strAddress, uint16_t nPort);
+    bool OpenNatLink(const CDvripLogin& request);
     void FailLogin();
     void OnMainLinkConnect(bool bConnected);
     void BuildLoginPdu(bool bFirst, const std::string* pRealm = nullptr);
@@ -212,6 +215,11 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
     const std::vector<std::unique_ptr<CDeviceFeature>> m_features;
 
     Clock::time_point m_nextCheck;  // of the links; for the polling thread only
+
+    // For the link work only, of a login by serial.
+    Clock::time_point m_openingFor;                  // the begin of that login
+    std::optional<CNatAddressQuery> m_addressQuery;  // until it is answered
+    Clock::time_point m_directEnd;                   // when the device's own address is given up
 
     mutable std::mutex m_infoMutex;
     CDeviceCommInfo m_info;

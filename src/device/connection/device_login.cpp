@@ -4,15 +4,16 @@
 
 #include "device/connection/device_comm_mdl.h"
 #include "runtime/data_center_ex.h"
+#include "runtime/intervals.h"
 #include "runtime/log_writer.h"
 #include "runtime/md5.h"
-#include "transport/nat/nat_connection.h"
 
 using AX_OS::CRefPtr;
 
 namespace {
 
 constexpr size_t kMaxText = 255;
+constexpr int32_t kWhenAsked = -1;  // the next turn of the link work
 
 // The digest as devices expect it: its bytes up to the first zero.
 std::string GetDigest(const std::string& strText) {
@@ -67,21 +68,28 @@ bool CDeviceCommMdl::BeginLogin(const CRefPtr<CDvripLogin>& request) {
     }
     m_login.answer = nullptr;
     m_login.bReconnect = !request;
-    m_login.begin = now;
     m_login.bRefused = false;
+    m_login.begin = now;
     m_login.eState = kConnecting;
     return true;
 }
 
 // --- The main link
 
-// Link work.
-void CDeviceCommMdl::OpenForLogin() {
+// Link work. Returns the pause before it goes on: a link by serial is opened in steps.
+int32_t CDeviceCommMdl::OpenForLogin(bool bBegin) {
     std::unique_lock lock(m_loginMutex);
-    if (m_login.eState != kConnecting) return;
+    if (m_login.eState != kConnecting) return kWhenAsked;
     const auto request = m_login.request;
     const bool bReconnect = m_login.bReconnect;
+    const auto begin = m_login.begin;
     lock.unlock();
+    if (!bBegin) {
+        const auto elapsed = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - begin);
+        const bool bGoesOn = begin == m_openingFor && OpenLinkBySerial(*request);  // a newer login begins by itself
+        return bGoesOn ? static_cast<int32_t>(5 + elapsed.count() / 20) : kWhenAsked;
+    }
+    m_openingFor = begin;
     if (bReconnect) {
         CloseAllConnections(false);
         ForgetSession();
@@ -95,7 +103,10 @@ void CDeviceCommMdl::OpenForLogin() {
         FailLogin();
     } else if (!bConnecting) {
         BuildLoginPdu(true);
+    } else if (IsSerialLogin(request->m_nLoginKind)) {
+        return 1;
     }
+    return kWhenAsked;
 }
 
 int32_t CDeviceCommMdl::OpenLoginLink(const CDvripLogin& request, bool& bConnecting) {
@@ -105,7 +116,9 @@ int32_t CDeviceCommMdl::OpenLoginLink(const CDvripLogin& request, bool& bConnect
             return GetLink(kMainLink) ? 0 : -1;
         case QVNET_LOGIN_SERIAL:
         case QVNET_LOGIN_SERIAL_OLD:
-            return OpenLinkBySerial(request);
+            bConnecting = true;
+            m_addressQuery.emplace(request.m_strAddress);
+            return 0;
         case QVNET_LOGIN_P2P:
             return ConnectNetConnection(kP2PConnection, kMainLink, request.m_strAddress, request.m_nPort, true);
         default:
@@ -114,27 +127,61 @@ int32_t CDeviceCommMdl::OpenLoginLink(const CDvripLogin& request, bool& bConnect
     }
 }
 
-// The device may be reachable where the NAT-traversal service sees it. From then on it is like any other.
-int32_t CDeviceCommMdl::OpenLinkBySerial(const CDvripLogin& request) {
-    char szAddress[256] = {};
-    uint16_t nPort = 0;
-    TPWQNat::QueryDeviceNat(request.m_strAddress.c_str(), nullptr, 0, szAddress, sizeof(szAddress), &nPort);
-    const bool bDirect = szAddress[0] != '\0' && nPort > 0 &&
-                         ConnectNetConnection(kTcpConnection, kMainLink, szAddress, nPort, true) >= 0;
+// A step of the link work; false after the last. The device may be reachable where the NAT-traversal service sees it,
+// and from then on is like any other. No step waits: the threads are those of all logins, and many devices may be gone.
+bool CDeviceCommMdl::OpenLinkBySerial(const CDvripLogin& request) {
+    const Link link = GetLink(kMainLink);
+    int32_t nResult = 0;
+    if (m_addressQuery) {
+        std::string strAddress;
+        uint16_t nPort = 0;
+        if (!m_addressQuery->Poll(strAddress, nPort)) return true;
+        m_addressQuery.reset();
+        if (OpenDirectLink(strAddress, nPort) || OpenNatLink(request)) return true;
+        nResult = -1;
+    } else if (const auto natLink = link.Cast<CSDKWQClient>()) {
+        nResult = natLink->PollConnect();
+    } else if (!link || Clock::now() >= m_directEnd) {
+        nResult = OpenNatLink(request) ? 0 : -1;
+    }
+    if (nResult > 0) BuildLoginPdu(true);
+    if (nResult < 0) {
+        if (const Link failed = GetLink(kMainLink)) DropLink(kMainLink, failed);
+        FailLogin();
+    }
+    return nResult == 0;
+}
+
+bool CDeviceCommMdl::OpenDirectLink(const std::string& strAddress, uint16_t nPort) {
+    if (strAddress.empty() || nPort == 0) return false;
     {
         std::lock_guard lock(m_infoMutex);
-        m_info.strAddress = bDirect ? szAddress : request.m_strAddress;
-        m_info.nPort = bDirect ? nPort : request.m_nPort;
-        m_info.nLoginKind = bDirect ? 0 : request.m_nLoginKind;
+        m_info.strAddress = strAddress;
+        m_info.nPort = nPort;
+        m_info.nLoginKind = QVNET_LOGIN_ADDRESS;
     }
-    if (bDirect) return 0;
-    return ConnectNetConnection(kNatConnection, kMainLink, request.m_strAddress, request.m_nPort, true);
+    m_directEnd = Clock::now() + std::chrono::milliseconds(Intervals().nSubConnectMs);
+    return ConnectNetConnection(kTcpConnection, kMainLink, strAddress, nPort, false) >= 0;
+}
+
+bool CDeviceCommMdl::OpenNatLink(const CDvripLogin& request) {
+    {
+        std::lock_guard lock(m_infoMutex);
+        m_info.strAddress = request.m_strAddress;
+        m_info.nPort = request.m_nPort;
+        m_info.nLoginKind = request.m_nLoginKind;
+    }
+    const auto link = AX_OS::MakeRef<CSDKWQClient>(this, kMainLink, kDvripParser);
+    return PlaceLink(kMainLink, link) && link->BeginConnect(request.m_strAddress.c_str());
 }
 
 void CDeviceCommMdl::OnMainLinkConnect(bool bConnected) {
     if (bConnected) return BuildLoginPdu(true);
     if (const Link link = GetLink(kMainLink)) DropLink(kMainLink, link);
-    FailLogin();
+    std::unique_lock lock(m_loginMutex);
+    const bool bBySerial = m_login.request && IsSerialLogin(m_login.request->m_nLoginKind);
+    lock.unlock();
+    if (!bBySerial) FailLogin();  // else there is another way, which the link work takes next
 }
 
 // There is no connection. A reconnection is simply tried again.
@@ -324,12 +371,8 @@ void CDeviceCommMdl::ReportReconnection(uint32_t nLosses) {
     PostPdu(message);
 }
 
-int32_t CDeviceCommMdl::OnLinkWork(uint32_t nEvent) {
-    constexpr int32_t kWhenAsked = -1;
-    if (nEvent == kOpenMainLink) {
-        OpenForLogin();
-    } else {
-        FinishLogin();
-    }
+int32_t CDeviceCommMdl::OnLinkWork(uint32_t nEvent, EEventKind eKind) {
+    if (nEvent == kOpenMainLink) return OpenForLogin(eKind == kRequestedEvent);
+    FinishLogin();
     return kWhenAsked;
 }

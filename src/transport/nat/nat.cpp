@@ -86,6 +86,17 @@ int32_t CWQNat::wq_nat_query(const char* szDeviceId, std::span<char> reply, std:
     return run->m_service.Query(szDeviceId, reply, strServiceText);
 }
 
+int32_t CWQNat::Ask(std::string_view strDeviceId, CWQQuestion& question) const {
+    const auto run = GetRun();
+    return run ? run->m_service.Ask(strDeviceId, question) : -3;
+}
+
+std::optional<int32_t> CWQNat::TakeAnswer(const CWQQuestion& question, std::span<char> reply,
+                                          std::string& strServiceText) const {
+    const auto run = GetRun();
+    return run ? run->m_service.TakeAnswer(question, {}, reply, strServiceText) : -3;
+}
+
 int32_t CWQNat::wq_nat_connect(const char* szPeerId, bool bWait,
                                const std::function<void(int32_t, uint32_t)>& onNumbered) {
     const auto run = GetRun();

@@ -37,6 +37,10 @@ class CWQNat {
     int32_t wq_nat_get_status() const;
     // Asks the service for a device: the bytes of the reply, or -1 no such device, -2 no answer, -3 a wrong call.
     int32_t wq_nat_query(const char* szDeviceId, std::span<char> reply, std::string& strServiceText) const;
+    // The same without a wait: 0 when it is asked, and then nothing as long as no answer has come.
+    int32_t Ask(std::string_view strDeviceId, CWQQuestion& question) const;
+    std::optional<int32_t> TakeAnswer(const CWQQuestion& question, std::span<char> reply,
+                                      std::string& strServiceText) const;
 
     // A link's number, 1 to 100, when it is up (or at once when the caller doesn't wait). 0 it couldn't be made, -1 not
     // registered, -2 no link is free, -3 the time-out has passed. onNumbered hears the number and the session before

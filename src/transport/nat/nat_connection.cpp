@@ -53,6 +53,16 @@ std::vector<uint8_t> MakeMediaFrame(uint16_t nType, std::span<const uint8_t> dat
     return frame;
 }
 
+// What a device has told the service counts only when the service sees it there. Returns the port, or 0.
+uint16_t ReadPublicAddress(std::string_view strReply, const std::string& strService, std::string& strAddress) {
+    CJson reply;
+    reply.Parse(strReply);
+    const std::string strTold = reply.View()["ip4address"].Or("");
+    if (strTold != strService.substr(0, strService.find(':'))) return 0;
+    strAddress = strTold;
+    return reply.View()["wanport"].Or(uint16_t{0});
+}
+
 }  // namespace
 
 int32_t WQNatGlobalInit(const char* szService, uint16_t nPort) {
@@ -115,18 +125,28 @@ int32_t TPWQNat::QueryDeviceNat(const char* szDeviceId, char* szState, size_t nS
         }
     }
     if (szAddress && nAddressSize > 0 && pPort && nReply > 0) {
-        *szAddress = '\0';
-        *pPort = 0;
-        CJson reply;
-        reply.Parse(FieldText(szReply, static_cast<size_t>(nReply)));
-        const std::string strAddress = reply.View()["ip4address"].Or("");
-        if (strAddress == strService.substr(0, strService.find(':'))) {
-            SafeStrCopy(szAddress, strAddress, nAddressSize);
-            *pPort = reply.View()["wanport"].Or(uint16_t{0});
-        }
+        std::string strAddress;
+        *pPort = ReadPublicAddress(FieldText(szReply, static_cast<size_t>(nReply)), strService, strAddress);
+        SafeStrCopy(szAddress, strAddress, nAddressSize);
     }
     if (nResult >= 0) return 0;
     return nResult == -1 ? static_cast<int32_t>(QVNET_ERROR_NAT_NO_DEVICE) : -1;
+}
+
+CNatAddressQuery::CNatAddressQuery(const std::string& strDeviceId) {
+    if (GetNat().Ask(strDeviceId, m_question) == 0) m_end = CWQClock::now() + NatTime(2s);
+}
+
+bool CNatAddressQuery::Poll(std::string& strAddress, uint16_t& nPort) const {
+    char szReply[1024];
+    std::string strService;
+    nPort = 0;
+    if (CWQClock::now() >= m_end) return true;
+    const auto nReply = GetNat().TakeAnswer(m_question, szReply, strService);
+    if (nReply.value_or(0) > 0) {
+        nPort = ReadPublicAddress(FieldText(szReply, static_cast<size_t>(*nReply)), strService, strAddress);
+    }
+    return nReply.has_value();
 }
 
 // --- TPWQNatClient
@@ -136,17 +156,8 @@ TPWQNatClient::~TPWQNatClient() {
 }
 
 int32_t TPWQNatClient::Connect(const char* szDeviceId, bool bWait) {
-    // An earlier link may still be reporting its end.
-    m_gate.AwaitOthers();
-    if (!szDeviceId || m_gate.IsBusy()) return -1;
-    {
-        std::lock_guard lock(m_mutex);
-        if (m_bClosed || m_bConnecting || m_link.nId != 0) return -1;
-        m_bConnecting = bWait;
-    }
-    const auto take = [this](int32_t nLinkId, uint32_t nSessionId) { TakeLink({nLinkId, nSessionId}); };
-    const int32_t nResult = GetNat().wq_nat_connect(szDeviceId, bWait, take);
-    WriteLog("wq_nat_connect %s, ret = %d", szDeviceId, nResult);
+    if (!StartConnecting(szDeviceId, bWait)) return -1;
+    const int32_t nResult = RequestLink(szDeviceId, bWait);
     if (nResult >= 1 && GetPeerAddress().empty()) {
         char szAddress[64] = {};
         TPWQNat::QueryDeviceNat(szDeviceId, szAddress, sizeof(szAddress));
@@ -154,6 +165,41 @@ int32_t TPWQNatClient::Connect(const char* szDeviceId, bool bWait) {
         m_strPeerAddress = szAddress;
     }
     return FinishConnect(nResult);
+}
+
+bool TPWQNatClient::BeginConnect(const char* szDeviceId) {
+    if (!StartConnecting(szDeviceId, true)) return false;
+    const int32_t nResult = RequestLink(szDeviceId, false);
+    return nResult >= 1 || FinishConnect(nResult) >= 1;
+}
+
+int32_t TPWQNatClient::PollConnect() {
+    std::unique_lock lock(m_mutex);
+    const Link link = m_link;
+    const bool bUndecided = link.nId != 0 && !m_bUp;
+    if (bUndecided && CWQClock::now() < m_connectEnd) return 0;
+    lock.unlock();
+    if (bUndecided) CloseLink(link);
+    return FinishConnect(bUndecided ? 0 : link.nId);
+}
+
+// True when the caller may look for a link. Whoever hears of the outcome here isn't told of a loss before.
+bool TPWQNatClient::StartConnecting(const char* szDeviceId, bool bHearsOutcome) {
+    // An earlier link may still be reporting its end.
+    m_gate.AwaitOthers();
+    if (!szDeviceId || m_gate.IsBusy()) return false;
+    std::lock_guard lock(m_mutex);
+    if (m_bClosed || m_bConnecting || m_link.nId != 0) return false;
+    m_bConnecting = bHearsOutcome;
+    m_connectEnd = CWQClock::now() + NatTime(std::chrono::milliseconds(kConnectTimeoutMs));
+    return true;
+}
+
+int32_t TPWQNatClient::RequestLink(const char* szDeviceId, bool bWait) {
+    const auto take = [this](int32_t nLinkId, uint32_t nSessionId) { TakeLink({nLinkId, nSessionId}); };
+    const int32_t nResult = GetNat().wq_nat_connect(szDeviceId, bWait, take);
+    WriteLog("wq_nat_connect %s, ret = %d", szDeviceId, nResult);
+    return nResult;
 }
 
 void TPWQNatClient::TakeLink(const Link& link) {

@@ -16,6 +16,7 @@
 
 #include "transport/connection.h"
 #include "transport/delivery_gate.h"
+#include "transport/nat/service.h"
 #include "transport/pdu_delivery.h"
 
 // Starts the client and waits until the service knows it. Negative when it doesn't.
@@ -37,6 +38,19 @@ struct TPWQNat {
                                   size_t nAddressSize = 0, uint16_t* pPort = nullptr);
 };
 
+// Asks for the public address of a device, and never waits.
+class CNatAddressQuery {
+  public:
+    explicit CNatAddressQuery(const std::string& strDeviceId);
+
+    // False as long as the answer may still come. The port is 0 for a device that has no such address.
+    bool Poll(std::string& strAddress, uint16_t& nPort) const;
+
+  private:
+    CWQQuestion m_question;
+    CWQClock::time_point m_end;  // when the answer is given up; at once when nothing could be asked
+};
+
 // A link as a connection that carries bytes to a listener.
 //
 // The client reports on the link's own thread, so nothing is delivered twice at a time. One lock, m_mutex, guards which
@@ -48,6 +62,10 @@ class TPWQNatClient : public ISDKConnection {
     // The number of the link, or -1. Without a wait the outcome is a disconnect or nothing. Not from inside a call to
     // the listener.
     int32_t Connect(const char* szDeviceId, bool bWait);
+    // The same without holding the caller's thread: false when it has failed at once, and then 0 as long as the outcome
+    // is open. Whoever polls hears of a failure that way only.
+    bool BeginConnect(const char* szDeviceId);
+    int32_t PollConnect();
     // Queues the data; the peer gets it in order.
     int32_t Send(int32_t nSendId, AX_OS::CRefPtr<CAutoBuffer> buffer) override;
     // One datagram to a port of the device; 0 when it isn't sent.
@@ -75,6 +93,8 @@ class TPWQNatClient : public ISDKConnection {
         uint32_t nSessionId = 0;
     };
 
+    bool StartConnecting(const char* szDeviceId, bool bHearsOutcome);
+    int32_t RequestLink(const char* szDeviceId, bool bWait);
     Link GetLink() const;
     void CloseLink(const Link& link);
     void TakeLink(const Link& link);
@@ -90,6 +110,7 @@ class TPWQNatClient : public ISDKConnection {
     Link m_link;
     bool m_bUp = false;
     bool m_bConnecting = false;  // somebody waits for the outcome, and hears of a loss that way
+    CWQClock::time_point m_connectEnd;
     bool m_bClosed = false;
     std::string m_strPeerAddress;
 };

@@ -138,22 +138,32 @@ void CWQService::SendToService(const CWQMessage& message) {
 }
 
 int32_t CWQService::Query(std::string_view strDeviceId, std::span<char> reply, std::string& strServiceText) const {
+    CWQQuestion question;
+    if (reply.empty()) return -3;
+    if (const int32_t nResult = Ask(strDeviceId, question)) return nResult;
+    return TakeAnswer(question, NatTime(2s), reply, strServiceText).value_or(-2);
+}
+
+int32_t CWQService::Ask(std::string_view strDeviceId, CWQQuestion& question) const {
     std::string strAddress;
-    const CSocketHandle socket = MakeUdpSocket();
-    if (strDeviceId.empty() || reply.empty() || !socket) return -3;
+    question.socket = MakeUdpSocket();
+    if (strDeviceId.empty() || !question.socket) return -3;
     if (!ResolveHostName(m_settings.strAddress.c_str(), strAddress)) return -2;
-    const CNetAddress service{TextToIpv4(strAddress.c_str()), m_settings.nPort};
+    question.service = {TextToIpv4(strAddress.c_str()), m_settings.nPort};
     CWQMessage query(kWQQuery, 104);
     query.TextAt(4, kIdField, strDeviceId);
-    if (!SendDatagram(socket.Get(), query.GetBytes(), service)) return -2;
+    return SendDatagram(question.socket.Get(), query.GetBytes(), question.service) ? 0 : -2;
+}
 
-    const auto end = CWQClock::now() + NatTime(2s);
+std::optional<int32_t> CWQService::TakeAnswer(const CWQQuestion& question, std::chrono::microseconds wait,
+                                              std::span<char> reply, std::string& strServiceText) const {
+    const auto end = CWQClock::now() + wait;
     uint8_t buffer[kWQMaxDatagram];
-    pollfd readable{.fd = socket.Get(), .events = POLLIN, .revents = 0};
+    pollfd readable{.fd = question.socket.Get(), .events = POLLIN, .revents = 0};
     while (WaitReadable({&readable, 1}, end - CWQClock::now())) {
         CNetAddress source;
-        const ssize_t n = ReceiveFrom(socket.Get(), buffer, &source);
-        if (n < 0 || (source.nAddress != service.nAddress && !IsServer(source))) continue;
+        const ssize_t n = ReceiveFrom(question.socket.Get(), buffer, &source);
+        if (n < 0 || (source.nAddress != question.service.nAddress && !IsServer(source))) continue;
         const CWQPacket answer({buffer, static_cast<size_t>(n)}, source);
         if (!answer.IsValid() || answer.GetType() != kWQQueryAnswer) return -2;
         if (answer.U16At(104) == 0) return -1;
@@ -162,7 +172,7 @@ int32_t CWQService::Query(std::string_view strDeviceId, std::span<char> reply, s
         std::copy(data.begin(), data.end(), reply.begin());
         return static_cast<int32_t>(data.size());
     }
-    return -2;
+    return std::nullopt;
 }
 
 void CWQService::Run() {

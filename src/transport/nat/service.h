@@ -31,6 +31,12 @@ struct CWQSelf {
     CNetAddress service;             // the server in use
 };
 
+// A question to the service that is on its way.
+struct CWQQuestion {
+    CSocketHandle socket;
+    CNetAddress service;
+};
+
 class CWQService {
   public:
     struct Settings {
@@ -56,6 +62,10 @@ class CWQService {
     int32_t GetStatus() const;
     // Asks the service for a device: the bytes of the reply, or -1 no such device, -2 no answer, -3 a wrong call.
     int32_t Query(std::string_view strDeviceId, std::span<char> reply, std::string& strServiceText) const;
+    // The same in two steps: 0 when it is asked, and then nothing as long as no answer has come.
+    int32_t Ask(std::string_view strDeviceId, CWQQuestion& question) const;
+    std::optional<int32_t> TakeAnswer(const CWQQuestion& question, std::chrono::microseconds wait,
+                                      std::span<char> reply, std::string& strServiceText) const;
 
     CWQSelf GetSelf() const;
     uint16_t GetLocalPort() const;
