@@ -109,6 +109,45 @@ TEST_F(Talk, ASecondOneTakesTheLoudspeakerButNoBusyChannel) {
     EXPECT_TRUE(m_events.AwaitEvent(std::to_string(lSecond) + " still here"));
 }
 
+TEST_F(Talk, TheAnswerToAStopIsNotThatToTheNextStart) {
+    LeaveLoudspeakerAlone();
+    for (const bool bAnswersStops : {true, false}) {
+        std::atomic<uint8_t> nAnswer{CTalkPartner::kAccepted};
+        m_device.On(0xC0, [&](const CDeviceRequest& request) {
+            const bool bStart = request.Get8(12) == 1;
+            if (!bStart && !bAnswersStops) return CFrames();
+            return CFrames(CDeviceFrame(0xC0).Set8(8, bStart ? nAnswer.load() : CTalkPartner::kAccepted));
+        });
+        const int32_t lHandle = Start(0);
+        ASSERT_GT(lHandle, 0);
+        nAnswer = 3;
+        m_device.Stall();
+        QVNET_StopTalkEx(lHandle);
+        auto refused = std::async(std::launch::async, [this] { return Start(0); });
+        EXPECT_EQ(refused.wait_for(100ms), std::future_status::timeout);
+        m_device.ReleaseAnswers();
+        EXPECT_EQ(refused.get(), 0);
+        nAnswer = CTalkPartner::kAccepted;
+        const int32_t lLast = Start(0);
+        EXPECT_GT(lLast, 0);
+        QVNET_StopTalkEx(lLast);
+        TakeRequests();
+    }
+}
+
+// Then the next start waits for a while.
+TEST_F(Talk, StartsAgainOnADeviceThatAnswersNeitherStopsNorFences) {
+    CSimulatedDevice device;
+    const CTalkPartner partner(device);
+    device.On({0xA4, 7}, [](const CDeviceRequest&) { return CFrames(); });
+    const int32_t lLoginID = LogIn(device);
+    for (int i = 0; i < 2; ++i) {
+        const int32_t lHandle = QVNET_StartTalkV3(lLoginID, 0, OnSound, this);
+        EXPECT_GT(lHandle, 0);
+        QVNET_StopTalkEx(lHandle);
+    }
+}
+
 TEST_F(Talk, StartsGoOutOneAtATime) {
     LeaveLoudspeakerAlone();
     m_device.Disturb(0xC0, {.delay = 30ms});

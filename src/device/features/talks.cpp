@@ -39,11 +39,15 @@ bool CTalks::OnRequest(const Request& request) {
 
 void CTalks::SendNextStart() {
     while (!m_asked.request && !m_waiting.empty()) {
-        const TalkStart start = std::move(m_waiting.front());
-        m_waiting.pop_front();
+        const TalkStart start = m_waiting.front();
         const CTalkData& request = *start.request;
-        if (!request.HasSynchronize()) continue;  // its sender has given up
+        if (!request.HasSynchronize()) {  // its sender has given up
+            m_waiting.pop_front();
+            continue;
+        }
         CTalkChannel& channel = m_channels[request.m_nChannel];
+        if (channel.eState != kRunning && !AreStopsSettled()) return;
+        m_waiting.pop_front();
         if (channel.eState == kRunning || m_connection.SendToConnection(start.request, kPlain) < 0) {
             m_connection.AnswerItself(start.request, kRefused);
             continue;
@@ -54,6 +58,29 @@ void CTalks::SendNextStart() {
     }
 }
 
+// Whether the next answer can only be that to a start. Of a device that knows no fences that is assumed after a while.
+bool CTalks::AreStopsSettled() {
+    if (m_nSettled == m_nStops) return true;
+    if (m_bFenced) return false;
+    CAnswerFence& fence = m_connection.GetPending().GetFence();
+    m_bFenced = fence.Await([this, nStops = m_nStops] { OnFencePassed(nStops); });
+    if (m_bFenced || Clock::now() < m_lastStop + milliseconds(Intervals().nLateAnswerMs)) return false;
+    m_nSettled = m_nStops;
+    return true;
+}
+
+void CTalks::OnFencePassed(uint32_t nStops) {
+    std::lock_guard lock(m_mutex);
+    m_bFenced = false;
+    m_nSettled = std::max(m_nSettled, nStops);
+    SendNextStart();
+}
+
+void CTalks::NoteStop(Clock::time_point time) {
+    ++m_nStops;
+    m_lastStop = time;
+}
+
 void CTalks::StopTalk(const Talk& request) {
     const std::string strSender = request->GetSrcCommMdl();
     std::erase_if(m_waiting, [&](const TalkStart& start) { return start.request->GetSrcCommMdl() == strSender; });
@@ -62,6 +89,7 @@ void CTalks::StopTalk(const Talk& request) {
         *pChannel = {};
         m_connection.SendToConnection(request, kPlain);
         SendTalkPlay(request->m_nChannel, false);
+        NoteStop(Clock::now());
     }
     if (request->HasSynchronize()) m_connection.AnswerItself(request, 0);
 }
@@ -116,9 +144,13 @@ bool CTalks::OnFrame(const Answer& frame, uint32_t) {
 void CTalks::OnTalkAck(const CTalkPlayAck& answer) {
     constexpr uint8_t kAccepted = 1;
     constexpr int32_t kFirstRefusal = 10;
-    if (!m_asked.request) return;
     // Some devices don't name the channel. An answer that names one of another talk is that talk's.
-    if (answer.m_nChannel != m_asked.request->m_nChannel && m_channels.contains(answer.m_nChannel)) return;
+    const bool bForStart = m_asked.request && (answer.m_nChannel == m_asked.request->m_nChannel ||
+                                               !m_channels.contains(answer.m_nChannel));
+    if (!bForStart) {
+        m_nSettled = std::min(m_nSettled + 1, m_nStops);
+        return SendNextStart();
+    }
     const Talk request = std::exchange(m_asked, {}).request;
     CTalkChannel* const pChannel = FindOwnChannel(*request);
     if (answer.m_nResult != kAccepted) {
@@ -149,8 +181,10 @@ CWatchers CTalks::FindListener(uint8_t nChannel) const {
 // An answer that comes late must not be taken for that of the next start, but neither be waited for without end.
 void CTalks::Poll() {
     std::lock_guard lock(m_mutex);
-    if (!m_asked.request || Clock::now() < m_asked.end + milliseconds(Intervals().nLateAnswerMs)) return;
-    m_asked = {};
+    if (m_asked.request && Clock::now() >= m_asked.end + milliseconds(Intervals().nLateAnswerMs)) {
+        NoteStop(m_asked.end);
+        m_asked = {};
+    }
     SendNextStart();
 }
 
@@ -159,4 +193,6 @@ void CTalks::OnSessionDropped() {
     m_channels.clear();
     m_waiting.clear();
     m_asked = {};
+    m_nSettled = m_nStops;
+    m_bFenced = false;
 }

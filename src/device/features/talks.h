@@ -6,7 +6,8 @@
 //     └──────────────────┴─────────────────────────────┘
 //
 // A channel belongs to the module that has asked for it last; while its talk runs nobody else gets it. The device's
-// answer says little of what it answers, so the starts of a login go out one at a time.
+// answer says little of what it answers, so the starts of a login go out one at a time. Some devices answer stops as
+// well: behind a stop the next start waits until that answer has come, or a fence shows that none will.
 #pragma once
 
 #include <chrono>
@@ -47,8 +48,12 @@ class CTalks final : public CDeviceFeature {
         Clock::time_point end;  // when its sender gives up
     };
 
+    void OnFencePassed(uint32_t nStops);
+
     // All with the lock held.
     void SendNextStart();
+    bool AreStopsSettled();
+    void NoteStop(Clock::time_point time);
     void StopTalk(const Talk& request);
     void SendSound(const CTalkData& request);
     void SendTalkPlay(uint8_t nChannel, bool bStart);
@@ -64,4 +69,9 @@ class CTalks final : public CDeviceFeature {
     std::map<uint8_t, CTalkChannel> m_channels;
     std::deque<TalkStart> m_waiting;
     TalkStart m_asked;  // has no request while none is on its way
+    // Stops, and starts that were given up: how many there were, and how many of them can't be answered any more.
+    uint32_t m_nStops = 0;
+    uint32_t m_nSettled = 0;
+    Clock::time_point m_lastStop;
+    bool m_bFenced = false;  // a fence is set behind them
 };
