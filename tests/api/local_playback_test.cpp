@@ -167,7 +167,8 @@ TEST_F(LocalPlaybackTest, FollowsTheWindowAndTheRegionAndSavesSnapshots) {
         ASSERT_EQ(QVNET_CapturePicture(lPlay, (m_folder / szName).c_str()), 1);
         const Bytes file = ReadFile(m_folder / szName);
         EXPECT_EQ(std::string(file.begin(), file.begin() + 2), szMagic);
-        EXPECT_EQ(GetPictureNumber(RunFfmpeg("", file, "-pix_fmt yuv420p -f rawvideo"), 64, 48), 17);
+        EXPECT_EQ(GetPictureNumber(RunFfmpeg("", file, "-vf scale=out_range=tv -pix_fmt yuv420p -f rawvideo"), 64, 48),
+                  17);
     }
     EXPECT_EQ(QVNET_CapturePicture(lPlay, (m_folder / "none/a.jpg").c_str()), 0);
     EXPECT_EQ(QVNET_SetDisplayRegion(lPlay, 0, 0, 0, 0), 1);

@@ -40,7 +40,7 @@ CRecordList CRecordList::OfFile(RecordFileInfo record, uint32_t nOffset, bool bF
     record.nLength -= nSkippedKiB;
     list.m_nTotalKiB = AddToTotal(0, record.nLength);
     list.m_nTotalSeconds = nDuration - nSkippedSeconds;
-    list.m_records = {record};
+    list.m_records.assign(1, record);
     return list;
 }
 
