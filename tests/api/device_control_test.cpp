@@ -69,9 +69,14 @@ TEST_F(DeviceControl, SilenceIsASuccessOnlyForWhatWasSent) {
     for (const uint32_t nDisk : {0, 1})
         EXPECT_EQ(Control(2, Words({12, nDisk, 1})), kDone);
     EXPECT_EQ(m_device.CountRequests(0x60), 2U);
+
+    // Behind a command that waits for its answer the next one isn't sent.
+    m_device.StopDisturbing();
+    EXPECT_EQ(Control(0), kDone);
     m_device.Stall();
+    EXPECT_EQ(Control(112, Words({9}), 50), kDone);
     EXPECT_EQ(Control(112, Words({9}), 50), QVNET_ERROR_NO_ANSWER);
-    EXPECT_EQ(m_device.CountRequests(0x60), 2U);
+    EXPECT_EQ(m_device.CountRequests(0x60), 4U);
     m_device.ReleaseAnswers();
 }
 
