@@ -261,8 +261,9 @@ void ChangeRule(CJsonRef place, int32_t nType, const CHeldRule& held, const ANAL
     CarryChanges(place, before.View(), after.View());
 }
 
-CJsonView FindRules(CJsonView table, const std::string& strType) {
-    return (table.IsArray() ? table[0] : table)[strType];
+// Where the rules stand under the name of their type.
+CJsonView FindScene(CJsonView table) {
+    return table.IsArray() ? table[0] : table;
 }
 
 }  // namespace
@@ -280,13 +281,16 @@ bool CF6JsonRuleCfg::BuildJson(std::string& strText, std::string_view strMethod,
 bool CF6JsonRuleCfg::ChangeTable(CJsonRef params) const {
     const std::string strType = AlarmCodeToName(m_nRuleType);
     if (!m_pInput || strType == "All") return false;
-    CJson rules;
-    rules.Root() = FindRules(params.View()["table"], strType);
+    CJson scene;
+    scene.Root() = FindScene(params.View()["table"]);
+    const CJsonView rules = scene.View()[strType];
     size_t nRest = 0;
-    std::vector<CHeldRule> held = ReadRules(rules.View(), m_nRuleType, nRest);
+    std::vector<CHeldRule> held = ReadRules(rules, m_nRuleType, nRest);
 
     params["table"].SetArray();
-    const CJsonRef table = params["table"].At(0);  // stays null without rules
+    const CJsonRef table = params["table"].At(0);  // stays null without rules or anything beside them
+    for (const std::string& strName : scene.View().GetNames())
+        if (strName != strType) table[strName] = scene.View()[strName];
     for (const ANALYSE_RULE& rule : InUse(m_pInput->stRule, m_pInput->nRuleNum)) {
         const CJsonRef place = table[strType].Append();
         const auto it = std::ranges::find(held, FieldText(rule.szName),
@@ -298,8 +302,8 @@ bool CF6JsonRuleCfg::ChangeTable(CJsonRef params) const {
             held.erase(it);
         }
     }
-    for (size_t i = nRest; i < rules.View().GetSize(); ++i)
-        table[strType].Append() = rules.View()[i];
+    for (size_t i = nRest; i < rules.GetSize(); ++i)
+        table[strType].Append() = rules[i];
     return true;
 }
 
@@ -314,7 +318,7 @@ bool CF6JsonRuleCfg::ParseJson(std::string_view strReply, std::span<uint8_t> out
 
     auto& config = *reinterpret_cast<ANALYSE_RULE_CFG*>(out.data());
     size_t nRest = 0;
-    for (const CHeldRule& held : ReadRules(FindRules(table, AlarmCodeToName(m_nRuleType)), m_nRuleType, nRest))
+    for (const CHeldRule& held : ReadRules(FindScene(table)[AlarmCodeToName(m_nRuleType)], m_nRuleType, nRest))
         config.stRule[config.nRuleNum++] = held.rule;
     nOutLength = out.size();
     return true;

@@ -171,6 +171,9 @@ TEST_F(F6Settings, RulesAreKnownAgainByTheirNames) {
     EXPECT_EQ(getRules(), "d0 a1 a3 b2 c4 ");
 
     m_rules->nRuleNum = 0;
+    Holds(strName, "[{'SSBSportsInvade':[{'Name':'a'}],'Own':{'Scene':5}}]");
+    ASSERT_EQ(Set(QVNET_CONFIG_ANALYSIS_RULES, 0, *m_rules, 207), 1);
+    EXPECT_EQ(m_device.GetF6Config(strName).ToText(), Canonical("[{'Own':{'Scene':5}}]"));
     Holds(strName, "[{'SSBSportsInvade':[{'Name':'a'}]}]");
     ASSERT_EQ(Set(QVNET_CONFIG_ANALYSIS_RULES, 0, *m_rules, 207), 1);
     EXPECT_EQ(m_device.GetF6Config(strName).ToText(), "[null]\n");
@@ -178,7 +181,7 @@ TEST_F(F6Settings, RulesAreKnownAgainByTheirNames) {
     m_device.Disturb("configManager.getConfig", {.nCopies = 0});
     EXPECT_EQ(
         QVNET_SetDevConfigEx(m_lLoginID, QVNET_CONFIG_ANALYSIS_RULES, 207, 0, m_rules.get(), sizeof(*m_rules), 200), 0);
-    EXPECT_EQ(m_device.CountRequests("configManager.setConfig"), 2U);
+    EXPECT_EQ(m_device.CountRequests("configManager.setConfig"), 3U);
 }
 
 TEST_F(F6Settings, VideoInputKeepsItsThreeSetsAndFlashControls) {
