@@ -11,8 +11,9 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int32_t kMaxDoublings = 3;
-// A port that has fallen further behind saves the time of drawing.
+// A port that has fallen further behind saves the time of drawing, but never leaves its window still for longer.
 constexpr size_t kMaxDrawnSurplus = 25;
+constexpr auto kLongestUndrawn = 200ms;
 // Sound goes along with the pictures around it. After so much without a picture it sets the pace itself, and is given
 // to the device a little before its time.
 constexpr auto kLongestSoundBetweenPictures = 2s;
@@ -233,7 +234,7 @@ CPlayerTask::Clock::time_point CPlayPort::Present(const Wanted& wanted) {
     const bool bSkipped = bPlaying && picture.bBPicture && m_nBPicturesInRow <= wanted.nSkippedBPictures;
     if (Arrive(bSkipped ? PlayPicture{picture.stamp} : picture)) {
         HandOver(picture);
-        if (nSurplus <= kMaxDrawnSurplus) Draw(wanted);
+        if (nSurplus <= kMaxDrawnSurplus || now - m_lastDrawn >= kLongestUndrawn) Draw(wanted);
     }
     EndTurn(wanted);
     return kAtOnce;
@@ -276,6 +277,7 @@ void CPlayPort::Draw(const Wanted& wanted) {
     std::function<void(void*)> onDraw;
     if (m_callbacks.onDraw) onDraw = [this](void* pContext) { Tell(&PlayCallbacks::onDraw, pContext); };
     if (pImage) m_window->Draw(*pImage, onDraw);
+    m_lastDrawn = Clock::now();
 }
 
 void CPlayPort::PlaySound(const PlayPacket& packet, const Wanted& wanted) {

@@ -122,6 +122,7 @@ class CPlayPort : public IPlayPort, public CPlayerTask {
     std::deque<PlayPicture> m_decoded;
     std::vector<uint8_t> m_packed;
     int32_t m_nBPicturesInRow = 0;
+    Clock::time_point m_lastDrawn;
     std::optional<Clock::time_point> m_lastDue;  // of the last picture; nothing when the next is due at once
     StreamTime m_lastTime{};
     StreamTime m_soundSincePicture = StreamTime::max() / 2;

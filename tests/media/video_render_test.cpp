@@ -307,6 +307,22 @@ TEST_F(VideoRenderTest, KeepsNoMoreOfALiveStreamThanItsFluency) {
     }
 }
 
+TEST_F(VideoRenderTest, GoesOnDrawingALiveStreamThatItCannotFollow) {
+    CTestDisplay display;
+    std::atomic<int> nPictures{0};
+    std::atomic<int> nDrawnBehind{0};
+    const auto onPicture = [&](const DecodedPicture&) {
+        std::this_thread::sleep_for(20ms);
+        ++nPictures;
+    };
+    const auto onDraw = [&](void*) { nDrawnBehind += nPictures > 10 && nPictures < 110; };
+    CVideoRender render(display.MakeWindow(), {.onPicture = onPicture, .onDraw = onDraw});
+    ASSERT_EQ(render.OpenStream(false), 0);
+    render.InputLiveData(MakeClip({.nPictures = 150}).GetStream());
+    EXPECT_TRUE(Await([&] { return nPictures == 150; }));
+    EXPECT_GE(nDrawnBehind, 4);
+}
+
 TEST_F(VideoRenderTest, CatchesUpWithALiveStreamOfSoundAlone) {
     constexpr size_t kBlocks = 2000;  // 80 seconds
     CVideoRender render(nullptr, Collect());
