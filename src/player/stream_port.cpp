@@ -10,6 +10,7 @@ namespace {
 
 constexpr size_t kBufferSize = 0xE1000;
 constexpr size_t kLiveBufferSize = 16 * 1024 * 1024;  // a live stream is held up for seconds, and then comes at once
+constexpr size_t kMostLivePictures = 750;             // or half a minute of a small stream, which nobody calls live
 constexpr size_t kLeastPacketSize = 320;              // what a packet counts for, however little it holds
 constexpr size_t kSamplesPerPacket = 320;
 
@@ -34,7 +35,7 @@ void CStreamPort::InputLiveData(std::span<const uint8_t> piece) {
     std::lock_guard lock(m_mutex);
     if (IsStopping()) return;
     AddPiece(piece);
-    if (m_nBytes > kLiveBufferSize) SkipToKeyPicture();
+    if (m_nBytes > kLiveBufferSize || m_nPictures > kMostLivePictures) SkipToKeyPicture();
 }
 
 void CStreamPort::AddPiece(std::span<const uint8_t> piece) {

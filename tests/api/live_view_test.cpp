@@ -214,8 +214,8 @@ TEST_F(LiveView, DecodesWithoutAWindow) {
 // What has been held up comes at once, while the player is still at the first picture.
 class LiveViewAfterAStall : public LiveView {
   protected:
-    std::vector<int> Decode(int nPictures) {
-        const Bytes stream = MakeClip({.nPictures = nPictures, .nLeastPicture = 16'000'000 / 8 / 25}).GetStream();
+    std::vector<int> Decode(int nPictures, size_t nLeastPicture = 16'000'000 / 8 / 25) {
+        const Bytes stream = MakeClip({.nPictures = nPictures, .nLeastPicture = nLeastPicture}).GetStream();
         m_nToCome = std::ssize(stream);
         const int32_t lHandle = QVNET_RealPlay(m_lLoginID, 0, nullptr);
         QVNET_SetRealDataCallBackEx(lHandle, OnData, this, QVNET_WANT_RAW | QVNET_WANT_DECODED_VIDEO);
@@ -225,7 +225,7 @@ class LiveViewAfterAStall : public LiveView {
         EXPECT_EQ(m_nToCome.exchange(0), 0);
         EXPECT_TRUE(Await([&] { return m_nLast == nPictures - 1; }));
         QVNET_StopRealPlay(lHandle);
-        return m_numbers;
+        return std::exchange(m_numbers, {});
     }
 
   private:
@@ -253,12 +253,13 @@ TEST_F(LiveViewAfterAStall, LosesNoPictureInFiveSeconds) {
 }
 
 TEST_F(LiveViewAfterAStall, GoesOnAtAKeyPictureWhenTooMuchWaits) {
-    const std::vector<int> numbers = Decode(220);
-    ASSERT_GT(numbers.size(), 10U);
-    EXPECT_EQ(numbers[0], 0);
-    EXPECT_GT(numbers[1], 1);
-    EXPECT_EQ(numbers[1] % 10, 0);
-    EXPECT_EQ(numbers.back() - numbers[1], std::ssize(numbers) - 2) << "no gap behind it";
+    for (std::vector<int> numbers : {Decode(220), Decode(800, 0)}) {
+        std::erase(numbers, 0);  // the player has it already, or not yet
+        ASSERT_FALSE(numbers.empty());
+        EXPECT_GT(numbers.front(), 1);
+        EXPECT_EQ(numbers.front() % 10, 0);
+        EXPECT_EQ(numbers.back() - numbers.front(), std::ssize(numbers) - 1) << "no gap behind it";
+    }
 }
 
 TEST_F(LiveView, AStopWaitsOnlyOnceForABlockedPlayer) {
