@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "protocol/media_messages.h"
+#include "runtime/intervals.h"
 
 namespace {
 
@@ -24,6 +25,25 @@ TEST(PendingRequests, ASweepSendsNothingThatIsJustBeingAdded) {
     for (uint32_t nId = 0; nId < 20000; ++nId)
         requests.Add({0xF6, nId}, request);
     EXPECT_EQ(nSentByOthers, 0);
+}
+
+TEST(AnswerFence, IsNoSlowerForWhatTheDeviceDroppedBefore) {
+    Intervals().nLateAnswerMs = 50;
+    int nAsked = 0;
+    CAnswerFence fence([&] { return ++nAsked > 0; });
+    fence.OnAsked();
+    fence.OnAnswer();
+    const auto begin = std::chrono::steady_clock::now();
+    for (int i = 0; i < 30; ++i) {
+        bool bPassed = false;
+        ASSERT_TRUE(fence.Await([&] { bPassed = true; }));
+        for (const int nDropped = nAsked; nAsked == nDropped; fence.Sweep())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        while (!bPassed)
+            fence.OnAnswer();
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
+    Intervals().nLateAnswerMs = 1000;
 }
 
 }  // namespace

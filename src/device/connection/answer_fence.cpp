@@ -32,12 +32,14 @@ void CAnswerFence::OnAsked() {
     std::lock_guard lock(m_mutex);
     if (now > m_lastAsked + milliseconds(Intervals().nSilenceMs)) m_nAnswered = m_nAsked;
     ++m_nAsked;
+    ++m_nInVain;
     m_lastAsked = now;
 }
 
 void CAnswerFence::OnUnsent() {
     std::lock_guard lock(m_mutex);
     if (m_nAsked > m_nAnswered) --m_nAsked;
+    if (m_nInVain > 0) --m_nInVain;
 }
 
 void CAnswerFence::OnAnswer() {
@@ -46,6 +48,7 @@ void CAnswerFence::OnAnswer() {
     if (m_nAnswered == m_nAsked) return;  // nobody has asked
     m_bOfUse = true;
     ++m_nAnswered;
+    m_nInVain = 0;
     while (!m_waiting.empty() && m_waiting.front().nQuestion <= m_nAnswered) {
         passed.push_back(std::move(m_waiting.front()));
         m_waiting.pop_front();
@@ -63,7 +66,7 @@ void CAnswerFence::Sweep() {
     std::deque<Waiting> passed;
     std::unique_lock lock(m_mutex);
     if (m_waiting.empty()) return;
-    const bool bAskAgain = now > m_lastAsked + milliseconds(Intervals().nLateAnswerMs) * (m_nAsked - m_nAnswered);
+    const bool bAskAgain = now > m_lastAsked + milliseconds(Intervals().nLateAnswerMs) * m_nInVain;
     if (m_nAsked > m_nAnswered && now > m_waiting.front().since + milliseconds(Intervals().nSilenceMs)) {
         // It talks, or the connection would be lost by now, but doesn't answer this any more.
         m_bOfUse = false;
@@ -79,5 +82,5 @@ void CAnswerFence::Clear() {
     std::deque<Waiting> dropped;
     std::lock_guard lock(m_mutex);
     m_waiting.swap(dropped);
-    m_nAsked = m_nAnswered = 0;
+    m_nAsked = m_nAnswered = m_nInVain = 0;
 }

@@ -49,6 +49,7 @@ class CAnswerFence {
     bool m_bOfUse = false;
     uint32_t m_nAsked = 0;
     uint32_t m_nAnswered = 0;
+    uint32_t m_nInVain = 0;  // asked since the last answer
     Clock::time_point m_lastAsked;
     std::deque<Waiting> m_waiting;
 };
