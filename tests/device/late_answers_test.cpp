@@ -98,6 +98,10 @@ TEST_F(LateAnswers, KeepNobodyWaitingBehindWhatTheDeviceIgnores) {
         EXPECT_EQ(Ask(command, 1, 10), "-");
         EXPECT_EQ(Ask(command, 2), Body(2));
     }
+    m_device.SetAnswer(0xA4, 8, "version");
+    m_device.Disturb({0xA4, 8}, {.nCopies = 0}, 1);
+    EXPECT_EQ(m_login.AskInfo(8, 10), "-");
+    EXPECT_EQ(m_login.AskInfo(8), "version");
 }
 
 // Nor is a line closed for good, or an answer taken for another, when the device drops what shows that it's done.

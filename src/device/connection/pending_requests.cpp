@@ -18,6 +18,8 @@ using std::chrono::milliseconds;
 
 namespace {
 
+// Not for long: a device that repeats nothing may seem to answer the one before.
+constexpr milliseconds kRememberFormer(5000);
 constexpr uint8_t kSerialNumber = 7;  // among the system's information
 constexpr CPendingRequests::Key kFenceKey{CDevSystemInfo::kCommand, kSerialNumber};
 
@@ -136,6 +138,7 @@ void CPendingRequests::SendNext(const Key& key) {
                 if (line.strFormer.empty() && line.givenUp.empty() && line.doubtEnd < now) m_lines.erase(it);
                 return;
             }
+            if (std::max(line.formerEnd + kRememberFormer, line.doubtEnd) < now) line.strFormer.clear();
             next = line.sent = std::move(line.waiting.front());
             line.waiting.pop_front();
         }
@@ -154,9 +157,10 @@ void CPendingRequests::SendNext(const Key& key) {
 bool CPendingRequests::IsOpen(const Key& key, const Line& line) const {
     const milliseconds hold(Intervals().nLateAnswerMs);
     const auto end = line.sent.end + hold;
-    if (Clock::now() > end) return line.eFence == kFencePassed || TellsAll(key) || !m_fence.IsOfUse();
+    const bool bHarmless = line.eFence == kFencePassed || TellsAll(key);
+    if (Clock::now() > end) return bHarmless || !m_fence.IsOfUse();
     // Behind the hold the device needs some time to answer, too.
-    return line.eFence == kFencePassed && !line.waiting.empty() && line.waiting.front().end < end + hold;
+    return bHarmless && !line.waiting.empty() && line.waiting.front().end < end + hold;
 }
 
 void CPendingRequests::SetFence(const Key& key, const CPduRef& request) {

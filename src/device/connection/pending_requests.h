@@ -9,9 +9,9 @@
 //                                                    posts it; without one the next request goes out when none can
 //                                                    come any more
 //
-// That is known when the device has answered a fence behind the request. For devices that don't answer in order the
-// line stays closed for a second even so, unless the next sender couldn't wait that long. With a device that knows no
-// fences that second is all, and also where a late answer would do for the next request as well.
+// That is known when the device has answered a fence behind the request, and needn't be where a late answer would do
+// for the next request as well. For devices that don't answer in order the line stays closed for a second even so,
+// unless the next sender couldn't wait that long. With a device that knows no fences that second is all.
 //
 // A request whose sender gives up while it is in line is never sent. Some answers repeat more of their requests than
 // the key: the name, the channel. By that an answer is known that belongs to the request before.
