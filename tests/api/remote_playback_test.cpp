@@ -162,6 +162,29 @@ TEST_P(RemotePlaybackDvrip, AStopDoesNotWaitForASeekIntoAnotherRecord) {
     SetWait(5000);
 }
 
+// Nothing shows any more that the stopped stream is over, and nothing has to.
+TEST_P(RemotePlaybackDvrip, AStartBehindAStopFailsAtOnceWhenTheDeviceIsLost) {
+    AddRecordings(1, 100);
+    m_recordings.SetRules({.bWaitsForSeek = true});
+    SetWait(60000);
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    Intervals().nReconnectMs = 60000;
+    const RecordFileInfo record = Find().at(0);
+    const int32_t lFirst = ByFile(record);
+    const int32_t lSecond = ByFile(record);
+    const auto begin = std::chrono::steady_clock::now();
+    m_device.Stall();
+    EXPECT_EQ(QVNET_StopPlayBack(lFirst), 1);
+    std::thread waiting([&] { EXPECT_EQ(ByFile(record), 0); });
+    std::this_thread::sleep_for(100ms);
+    m_device.GoOffline();
+    waiting.join();
+    EXPECT_EQ(QVNET_StopPlayBack(lSecond), 1);
+    EXPECT_EQ(ByFile(record), 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 30s);
+    SetWait(5000);
+}
+
 // The device has sent all of the record, and knows the stream no more.
 TEST_P(RemotePlayback, ASeekRestartsAStreamWhoseEndStillWaits) {
     const std::string strSub = MakeRecordedFrames(3, 50);

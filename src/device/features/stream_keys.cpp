@@ -19,6 +19,7 @@ void CStreamKeys::Start(uint32_t nKey, const Request& start) {
 void CStreamKeys::Stop(uint32_t nKey, const Request& stop) {
     std::unique_lock lock(m_mutex);
     m_sendStop(stop);
+    if (!m_connection.IsLoggedIn()) return;  // its streams are gone
     CStopped& stopped = m_stopped[nKey];
     std::erase_if(stopped.starts, [&](const Request& start) {
         if (start->GetSrcCommMdl() != stop->GetSrcCommMdl()) return false;
@@ -73,7 +74,11 @@ int32_t CStreamKeys::FreeKeys() {
 }
 
 void CStreamKeys::Clear() {
-    decltype(m_stopped) dropped;
-    std::lock_guard lock(m_mutex);
-    m_stopped.swap(dropped);
+    std::unique_lock lock(m_mutex);
+    const auto dropped = std::exchange(m_stopped, {});
+    lock.unlock();
+    for (const auto& [nKey, stopped] : dropped) {
+        for (const Request& start : stopped.starts)
+            m_connection.AnswerItself(start, -2);
+    }
 }
