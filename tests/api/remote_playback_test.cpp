@@ -162,6 +162,16 @@ TEST_P(RemotePlaybackDvrip, AStopDoesNotWaitForASeekIntoAnotherRecord) {
     SetWait(5000);
 }
 
+TEST_P(RemotePlaybackDvrip, ADeviceThatIgnoresStopsIsStartedAnew) {
+    AddRecordings(2, 2000);
+    m_recordings.SetRules({.nPerSecond = 100});
+    m_device.On(0xC9, [](const CDeviceRequest&) { return CFrames(); });
+    const int32_t lHandle = ByTime(m_receiver);
+    ASSERT_TRUE(Await([&] { return m_receiver.CountBytes() > 0; }));
+    EXPECT_EQ(QVNET_SeekPlayBack(lHandle, 3000, QVNET_SEEK_NONE), 1);
+    EXPECT_EQ(QVNET_StopPlayBack(lHandle), 1);
+}
+
 // Nothing shows any more that the stopped stream is over, and nothing has to.
 TEST_P(RemotePlaybackDvrip, AStartBehindAStopFailsAtOnceWhenTheDeviceIsLost) {
     AddRecordings(1, 100);

@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "runtime/intervals.h"
+
+using std::chrono::milliseconds;
+
 CStreamKeys::CStreamKeys(IDeviceConnection& connection, Sender sendStart, Sender sendStop)
     : m_connection(connection),
       m_sendStart(std::move(sendStart)),
@@ -31,15 +35,17 @@ void CStreamKeys::Stop(uint32_t nKey, const Request& stop) {
     stopped.lastData = Clock::now();
     lock.unlock();
     CAnswerFence& fence = m_connection.GetPending().GetFence();
-    if (!fence.Await([=, this] { OnPassed(nKey, nStop); })) OnPassed(nKey, nStop);
+    const auto pass = [=, this] { OnPassed(nKey, nStop, Clock::now() + milliseconds(Intervals().nLateAnswerMs)); };
+    if (!fence.Await(pass)) OnPassed(nKey, nStop, Clock::time_point::max());
 }
 
-void CStreamKeys::OnPassed(uint32_t nKey, uint32_t nStop) {
+void CStreamKeys::OnPassed(uint32_t nKey, uint32_t nStop, Clock::time_point latest) {
     {
         std::lock_guard lock(m_mutex);
         const auto it = m_stopped.find(nKey);
         if (it == m_stopped.end() || it->second.nStop != nStop) return;
         it->second.bPassed = true;
+        it->second.latest = latest;
     }
     m_work->UpdateEvent(CDeviceWork::kFirstEvent, 0);
 }
@@ -52,14 +58,14 @@ void CStreamKeys::OnStrayData(uint32_t nKey) {
 
 // Returns when to look again.
 int32_t CStreamKeys::FreeKeys() {
-    constexpr std::chrono::milliseconds kSilence(50);
+    constexpr milliseconds kSilence(50);
     int32_t nNextMs = -1;
     const auto now = Clock::now();
     std::lock_guard lock(m_mutex);
     std::erase_if(m_stopped, [&](const auto& entry) {
         const CStopped& stopped = entry.second;
         if (!stopped.bPassed) return false;
-        const auto left = std::chrono::ceil<std::chrono::milliseconds>(stopped.lastData + kSilence - now);
+        const auto left = std::chrono::ceil<milliseconds>(std::min(stopped.lastData + kSilence, stopped.latest) - now);
         const auto nLeftMs = static_cast<int32_t>(left.count());
         if (nLeftMs > 0) {
             nNextMs = nNextMs < 0 ? nLeftMs : std::min(nNextMs, nLeftMs);

@@ -2,7 +2,8 @@
 //
 // Devices label their data with a key at most, such as a channel, and go on sending for a while after a stop. So the
 // key is free again when the device has answered a fence behind the stop, and no data of it has come for a moment. With
-// a device that knows no fences the moment is all.
+// a device that knows no fences the moment is all. One that goes on for a second behind the fence doesn't heed stops:
+// it takes the next start in place of one.
 #pragma once
 
 #include <chrono>
@@ -36,10 +37,11 @@ class CStreamKeys : public CConnectionTypes {
         uint32_t nStop = 0;  // the last one
         bool bPassed = false;
         Clock::time_point lastData;
+        Clock::time_point latest;  // when the key is free whatever comes
         std::deque<Request> starts{};
     };
 
-    void OnPassed(uint32_t nKey, uint32_t nStop);
+    void OnPassed(uint32_t nKey, uint32_t nStop, Clock::time_point latest);
     int32_t FreeKeys();
 
     IDeviceConnection& m_connection;
