@@ -174,6 +174,42 @@ TEST_F(NatLogin, DevicesThatAreGoneHoldNobodyUp) {
     EXPECT_EQ(nGivenUp, 0);
 }
 
+// Their logins are still there, and the application wants to see them.
+TEST_F(NatLogin, ViewsOfDevicesThatHaveFallenSilentHoldNobodyUp) {
+    constexpr int kSilent = 33;
+    CLiveDevice far(false, {.strUser = "vortal", .strSerial = "FAR"});
+    const CNatRouter router(m_service, far.device);
+    LoginRequestV30 request = MakeLogin(far.device);
+    request.nLoginType = QVNET_LOGIN_SERIAL;
+    SafeStrCopy(request.szAddress, "FAR");
+    std::vector<int32_t> logins;
+    for (int i = 0; i < kSilent; ++i)
+        logins.push_back(LogIn(request).lLoginID);
+    ASSERT_THAT(logins, testing::Each(testing::Gt(0)));
+
+    const CNatSeconds longOnes(4000);  // no link is given up during the test
+    m_service.m_bSilent = true;
+    m_service.m_nLinkState = 0;
+    m_service.Forget();
+    std::atomic<int> nGivenUp{0};
+    std::vector<std::jthread> views;
+    for (const int32_t lLoginID : logins) {
+        views.emplace_back([&, lLoginID] {
+            EXPECT_EQ(QVNET_RealPlayEx(lLoginID, 0, nullptr, QVNET_PLAY_REAL), 0);
+            ++nGivenUp;
+        });
+    }
+    EXPECT_TRUE(Await([&] { return m_service.GetCount(kWQIntroduction) >= 32; }));
+    CLiveDevice there;
+    EXPECT_GT(CViewer(there.LogIn(), 0).GetHandle(), 0);
+    EXPECT_EQ(nGivenUp, 0);
+    const auto begin = std::chrono::steady_clock::now();
+    for (const int32_t lLoginID : logins)
+        EXPECT_EQ(QVNET_Logout(lLoginID), 1);
+    views.clear();
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 15s) << "a logout ends the wait";
+}
+
 TEST_F(NatLogin, FailsWhenTheDeviceIsNotThere) {
     m_service.m_nLinkState = -1;
     const CLoginResult result = LogInBySerial(QVNET_LOGIN_SERIAL);

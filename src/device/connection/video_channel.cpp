@@ -34,27 +34,67 @@ int32_t CVideoChannel::Connect(const Target& target, bool bWaitClaim, uint32_t n
     return Claim(target, bWaitClaim);
 }
 
-int32_t CVideoChannel::Open(const Target& target, uint32_t nTimeoutMs) {
-    CRefPtr<CSDKTcpClient> tcpLink;
-    CRefPtr<CSDKWQClient> natLink;
-    if (target.bNat) {
-        natLink = AX_OS::MakeRef<CSDKWQClient>(this, m_nChannel, kDvripParser);
-    } else {
-        tcpLink = AX_OS::MakeRef<CSDKTcpClient>(this, m_nChannel, kDvripParser);
-        tcpLink->EnableHeartbeat(false);
+int32_t CVideoChannel::PollConnect(const Target& target, bool bWaitClaim, Clock::time_point end) {
+    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - Clock::now());
+    int32_t nResult = GetState() == kNoLink ? PollOpen(target) : 1;
+    if (nResult == 0 && left.count() <= 0) nResult = -1;
+    const bool bWasOpening = std::exchange(m_bOpening, nResult == 0);
+    if (nResult == 0) return 0;
+    if (!target.bNat && (bWasOpening || nResult < 0)) {
+        WriteLog("CVideoChannel::Connect %s:%u, nType = %d, channel = %u, time = %d, ret = %d",
+                 target.strAddress.c_str(), target.nPort, 0, m_nChannel, static_cast<int32_t>(left.count()),
+                 nResult < 0 ? nResult : 0);
     }
-    const Link link = target.bNat ? Link(natLink) : Link(tcpLink);
+    if (nResult < 0) {
+        DropLink();
+        return -1;
+    }
+    return GetState() == kClaimed || Claim(target, bWaitClaim) >= 0 ? 1 : -1;
+}
+
+void CVideoChannel::StopOpening() {
+    if (std::exchange(m_bOpening, false)) DropLink();
+}
+
+int32_t CVideoChannel::PollOpen(const Target& target) {
+    if (m_bOpening) {
+        const auto natLink = GetLink().Cast<CSDKWQClient>();
+        return natLink ? natLink->PollConnect() : m_bOpenFailed ? -1 : 0;
+    }
+    m_bOpenFailed = false;
+    const Link link = PlaceNewLink(target);
+    const char* const szAddress = target.strAddress.c_str();
+    if (const auto natLink = link.Cast<CSDKWQClient>()) return natLink->BeginConnect(szAddress) ? 0 : -1;
+    const auto tcpLink = link.Cast<CSDKTcpClient>();
+    return tcpLink && tcpLink->Open(szAddress, static_cast<uint16_t>(target.nPort)) >= 0 ? 0 : -1;
+}
+
+// Null when the channel is closed.
+CVideoChannel::Link CVideoChannel::PlaceNewLink(const Target& target) {
+    Link link;
+    if (target.bNat) {
+        link = AX_OS::MakeRef<CSDKWQClient>(this, m_nChannel, kDvripParser);
+    } else {
+        const auto tcpLink = AX_OS::MakeRef<CSDKTcpClient>(this, m_nChannel, kDvripParser);
+        tcpLink->EnableHeartbeat(false);
+        link = tcpLink;
+    }
     m_bHeartbeatArmed = false;
     if (const Link old = ExchangeLink(link)) {
         WriteLog("CVideoChannel::Connect NOT EMPTY");
         old->Close();
-        if (old == link) return -1;  // the channel is closed
+        if (old == link) return nullptr;
     }
+    return link;
+}
 
+int32_t CVideoChannel::Open(const Target& target, uint32_t nTimeoutMs) {
+    const Link link = PlaceNewLink(target);
+    if (!link) return -1;
     int32_t nResult = 0;
-    if (target.bNat) {
+    if (const auto natLink = link.Cast<CSDKWQClient>()) {
         nResult = natLink->Connect(target.strAddress.c_str(), true);
-    } else {
+    } else if (const auto tcpLink = link.Cast<CSDKTcpClient>()) {
         nResult = tcpLink->Connect(target.strAddress.c_str(), static_cast<uint16_t>(target.nPort),
                                    static_cast<int32_t>(nTimeoutMs));
         WriteLog("CVideoChannel::Connect %s:%u, nType = %d, channel = %u, time = %u, ret = %d",
@@ -109,17 +149,9 @@ bool CVideoChannel::SetReverseTcpClient(const CRefPtr<CSDKTcpClient>& link, bool
     link->EnableHeartbeat(false);
     link->SetConState(kClaimed);
     link->SetListener(this, m_nChannel);
-    m_changed.notify_all();
     DebugLine("[qvnetsdk]CVideoChannel::SetReverseTcpClient, channel = %u, sub conid = %d.\n", m_nChannel,
               link->GetConnId());
     return true;
-}
-
-bool CVideoChannel::AwaitLink(uint32_t nTimeoutMs) {
-    std::unique_lock lock(m_mutex);
-    m_changed.wait_for(lock, std::chrono::milliseconds(nTimeoutMs), [this] { return m_link || m_bClosed; });
-    lock.unlock();
-    return GetState() != kNoLink;
 }
 
 void CVideoChannel::DropLink() {
@@ -181,7 +213,6 @@ void CVideoChannel::CloseConnections() {
     m_bClosed = true;
     const Link link = std::exchange(m_link, nullptr);
     const DatagramLinks datagramLinks = std::exchange(m_datagramLinks, {});
-    m_changed.notify_all();
     lock.unlock();
     if (link) link->Close();
     for (const DatagramLink& datagrams : datagramLinks) {
@@ -201,6 +232,10 @@ void CVideoChannel::OnNetPacket(CoreFrame::CPduRef pdu, ISDKConnection*, uint32_
     if (const auto event = pdu.Cast<CInterOnDisconnect>()) {
         event->m_nClientId = kFirstSlot + m_nChannel;
         return owner->OnNetPacket(pdu, nullptr, event->m_nClientId);
+    }
+    if (const auto event = pdu.Cast<CInterOnConnect>()) {
+        m_bOpenFailed = !event->m_bConnected;
+        return;
     }
     const auto frame = pdu.Cast<CDvripPDU>();
     if (!frame) return;

@@ -10,7 +10,7 @@
 
 #include <array>
 #include <atomic>
-#include <condition_variable>
+#include <chrono>
 #include <cstdint>
 #include <mutex>
 #include <string>
@@ -24,6 +24,7 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
   public:
     static constexpr uint32_t kStreams = 4;  // the main stream and three others
     static constexpr uint32_t kFirstSlot = 100;
+    using Clock = std::chrono::steady_clock;
 
     // Of the connection.
     enum EState : uint32_t {
@@ -56,13 +57,15 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
     // Opens the connection unless there is one, and claims it unless that is done. 0, or -1. Waits for the device, but
     // for its confirmation only when told to: some devices give none.
     int32_t Connect(const Target& target, bool bWaitClaim, uint32_t nTimeoutMs);
+    // The same in steps, none of which waits for a connection: 0 as long as it is being opened, then 1, or -1. For one
+    // thread at a time.
+    int32_t PollConnect(const Target& target, bool bWaitClaim, Clock::time_point end);
+    void StopOpening();  // a connection that nobody claims may cost the login
     EState GetState() const;
 
     // Takes a connection that the device has opened, if somebody waits for it or it is forced, and there is none yet.
     bool SetReverseTcpClient(const AX_OS::CRefPtr<CSDKTcpClient>& link, bool bForce);
     void MarkWaitingReverse();
-    // Waits until there is a connection. False when the time is over, or the channel is closed.
-    bool AwaitLink(uint32_t nTimeoutMs);
     void DropLink();  // makes room for another connection
 
     // For one thread at a time.
@@ -84,7 +87,9 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
     };
     using DatagramLinks = std::array<DatagramLink, kStreams>;
 
+    Link PlaceNewLink(const Target& target);
     int32_t Open(const Target& target, uint32_t nTimeoutMs);
+    int32_t PollOpen(const Target& target);
     int32_t Claim(const Target& target, bool bWait);
     Link GetLink() const;
     Link ExchangeLink(Link link);
@@ -96,9 +101,10 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
     const uint32_t m_nChannel;
     std::atomic<bool> m_bHeartbeatArmed{false};
     AX_OS::CEventObject m_claimed;
+    bool m_bOpening = false;                 // in steps
+    std::atomic<bool> m_bOpenFailed{false};  // that TCP connection
 
     mutable std::mutex m_mutex;
-    std::condition_variable m_changed;  // a connection has come, or the channel is closed
     Link m_link;
     DatagramLinks m_datagramLinks;
     bool m_bWaitingReverse = false;

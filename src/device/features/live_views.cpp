@@ -50,13 +50,16 @@ void CLiveViews::Stop() {
 
 void CLiveViews::OnSessionDropped() {
     m_slots.Clear();
+    const bool bOver = m_work->IsStopped();
     std::unique_lock lock(m_mutex);
     const auto setups = std::exchange(m_setups, {});
+    m_bOver |= bOver;
     lock.unlock();
     for (const auto& [nCallId, setup] : setups) {
         for (const Order& order : setup.orders)
             AnswerOrder(order, kRefused);
     }
+    if (bOver) RunJobs();  // nobody else does any more, and none of them waits now
 }
 
 // --- Requests
@@ -71,14 +74,17 @@ bool CLiveViews::OnRequest(const Request& request) {
     if (order.key.nStream >= CVideoChannel::kStreams) {
         AnswerOrder(order, kRefused);
     } else if (play->m_nStart == 1) {
-        AddJob([this, order] { StartRealPlay(order); });
+        AddJob([this, order] { return StartRealPlay(order); });
     } else {
-        AddJob([this, order] { StopRealPlay(order); });
+        AddJob([this, order] {
+            StopRealPlay(order);
+            return true;
+        });
     }
     return true;
 }
 
-void CLiveViews::AddJob(std::function<void()> job) {
+void CLiveViews::AddJob(Job job) {
     {
         std::lock_guard lock(m_mutex);
         m_jobs.push_back(std::move(job));
@@ -87,14 +93,22 @@ void CLiveViews::AddJob(std::function<void()> job) {
 }
 
 int32_t CLiveViews::RunJobs() {
-    constexpr int32_t kWhenAsked = -1;
+    constexpr int32_t kWhenAsked = -1, kMostMs = 50;
     for (;;) {
+        Job job;  // let go after the lock, with the links that it may hold
         std::unique_lock lock(m_mutex);
         if (m_jobs.empty()) return kWhenAsked;
-        const auto job = std::move(m_jobs.front());
+        job = std::move(m_jobs.front());
         m_jobs.pop_front();
         lock.unlock();
-        job();
+        const bool bDone = job();
+        lock.lock();
+        if (bDone) {
+            m_nPauseMs = 0;
+            continue;
+        }
+        m_jobs.push_front(std::move(job));
+        if (!m_bOver) return m_nPauseMs = std::min(m_nPauseMs + 1, kMostMs);
     }
 }
 
@@ -111,11 +125,10 @@ CCommMdlRef CLiveViews::FindView(const Order& order) {
     return pView && pView->IsStopped() ? nullptr : module;
 }
 
-// How long a start may wait for its link, so that its sender still hears of a failure.
-uint32_t CLiveViews::GetWaitMs(const Order& order) {
-    constexpr int64_t kAnswerMs = 100, kLeastMs = 100;
-    const auto left = std::chrono::duration_cast<milliseconds>(order.end - Clock::now());
-    return static_cast<uint32_t>(std::max(left.count() - kAnswerMs, kLeastMs));
+// Until when a start may wait for its link, so that its sender still hears of a failure.
+CLiveViews::Clock::time_point CLiveViews::GetLinkEnd(const Order& order) {
+    constexpr int64_t kAnswerMs = 100;
+    return order.end - milliseconds(std::min(int64_t{order.request->GetTimeout()} / 2, kAnswerMs));
 }
 
 uint8_t CLiveViews::GetTransport(const CDeviceCommInfo& info) {
@@ -124,88 +137,113 @@ uint8_t CLiveViews::GetTransport(const CDeviceCommInfo& info) {
 
 // --- Starting
 
-void CLiveViews::StartRealPlay(const Order& order) {
+// Begins anew after each wait for the link: much may have changed.
+bool CLiveViews::StartRealPlay(const Order& order) {
+    const auto refuse = [&] {
+        AnswerOrder(order, kRefused);
+        return true;
+    };
     const auto info = m_connection.GetDeviceInfo();
     if (!m_connection.IsLoggedIn() || order.nEra != m_slots.GetEra()) {
         WriteLog("DEVICE OFFLINE %s:%u %u, CANT PLAY", info.strAddress.c_str(), info.nPort, order.key.nChannel);
-        return AnswerOrder(order, kRefused);
+        return refuse();
     }
     const CCommMdlRef view = FindView(order);
     const Channel channel = m_connection.GetChannel(order.key.nChannel);
-    if (!view || !channel) return AnswerOrder(order, kRefused);
+    if (!view && channel) channel->StopOpening();
+    if (!view || !channel) return refuse();
     m_nChannelCount = info.nChannelCount;
 
     // Another start of the combined view may ask for other pictures.
     if (order.key.nChannel != info.nChannelCount) {
         if (CStreamSlot slot = m_slots.GetStreamSlot(order.key); slot.IsActive()) {
             slot.AddWatcher(view);
-            return AnswerOrder(order, m_slots.SetStreamSlot(order.key, slot, order.nEra) ? kPlaying : kRefused);
+            AnswerOrder(order, m_slots.SetStreamSlot(order.key, slot, order.nEra) ? kPlaying : kRefused);
+            return true;
         }
-        if (JoinSetup(order)) return;
+        if (JoinSetup(order)) return true;
     }
-    if (!OpenLink(order, info, *channel)) return AnswerOrder(order, kRefused);
+    const int32_t nLink = OpenLink(order, info, *channel);
+    if (nLink == 0) return false;
+    if (nLink < 0) return refuse();
     const bool bF6 = order.request->m_nF6 == 1;
-    if (bF6 && SendSetup(order, info)) return;  // the answer follows the device's
-    const bool bStarted = !bF6 && StartStream(order, view, info, *channel);
-    if (!bStarted) ReleaseLink(order);
-    AnswerOrder(order, bStarted ? kPlaying : kRefused);
+    if (bF6 && SendSetup(order, info)) return true;  // the answer follows the device's
+    if (!bF6 && StartStream(order, view, info, channel)) return true;
+    ReleaseLink(order);
+    return refuse();
 }
 
-// True also when the stream needs no link of its own, or the device will open it.
-bool CLiveViews::OpenLink(const Order& order, const CDeviceCommInfo& info, CVideoChannel& channel) {
-    if (StreamsOnMainLink(info)) return true;
+// 0 as long as the link is being opened, then 1, or -1. 1 also when the stream needs no link of its own, or the device
+// will open it.
+int32_t CLiveViews::OpenLink(const Order& order, const CDeviceCommInfo& info, CVideoChannel& channel) {
+    if (StreamsOnMainLink(info)) return 1;
     if (info.nListenServerId > 0) {
         channel.MarkWaitingReverse();
-        return true;
+        return 1;
     }
-    if (order.key.nChannel == info.nChannelCount) return true;
+    if (order.key.nChannel == info.nChannelCount) return 1;
 
     const CRealPlay& request = *order.request;
     if (info.nLoginKind == QVNET_LOGIN_MULTICAST) {
-        return channel.OpenDatagramLink(order.key.nStream, {.bMulticast = true,
-                                                            .strAddress = request.m_strMediaAddress,
-                                                            .nPort = request.m_nMediaPort + request.m_nChannel,
-                                                            .strSource = info.strAddress});
+        const bool bOpen =
+            channel.OpenDatagramLink(order.key.nStream, {.bMulticast = true,
+                                                         .strAddress = request.m_strMediaAddress,
+                                                         .nPort = request.m_nMediaPort + request.m_nChannel,
+                                                         .strSource = info.strAddress});
+        return bOpen ? 1 : -1;
     }
     if (info.nLoginKind == QVNET_LOGIN_UDP) {
         const auto mainLink = m_connection.GetLink(kMainLink).Cast<CSDKTcpClient>();
-        return mainLink && channel.OpenDatagramLink(order.key.nStream,
-                                                    {.strAddress = request.m_strMediaAddress,
-                                                     .nPort = request.m_nMediaPort,
-                                                     .strLocal = Ipv4ToText(mainLink->GetLocalAddress().nAddress)});
+        const bool bOpen =
+            mainLink &&
+            channel.OpenDatagramLink(order.key.nStream, {.strAddress = request.m_strMediaAddress,
+                                                         .nPort = request.m_nMediaPort,
+                                                         .strLocal = Ipv4ToText(mainLink->GetLocalAddress().nAddress)});
+        return bOpen ? 1 : -1;
     }
     const CVideoChannel::Target target{info.nLoginKind == QVNET_LOGIN_SERIAL, info.strAddress, info.nPort,
                                        info.nSessionId};
-    return channel.Connect(target, info.bClaimWait, GetWaitMs(order)) >= 0;
+    return channel.PollConnect(target, info.bClaimWait, GetLinkEnd(order));
 }
 
+// False when the device isn't asked. Else the start is finished before any other job.
 bool CLiveViews::StartStream(const Order& order, const CCommMdlRef& view, const CDeviceCommInfo& info,
-                             CVideoChannel& channel) {
+                             const Channel& channel) {
     if (!order.request->HasSynchronize()) return false;  // opening the link took too long: nobody would end the stream
     // The slot comes first: the device may be faster than this thread.
     const CStreamSlot before = m_slots.GetStreamSlot(order.key);
     CStreamSlot slot{0, before.watchers};
     slot.AddWatcher(view);
     if (!m_slots.SetStreamSlot(order.key, slot, order.nEra)) return false;
-    const bool bSent = SendRealPlayCommand(order, info, channel);
-    if (!bSent || !AwaitReverseLink(order, info, channel)) {
-        if (m_slots.SetStreamSlot(order.key, before, order.nEra) && bSent) TakeBack(order, info, channel);
+    if (!SendRealPlayCommand(order, info, *channel)) {
+        m_slots.SetStreamSlot(order.key, before, order.nEra);
         return false;
+    }
+    std::lock_guard lock(m_mutex);
+    m_jobs.push_front([this, order, before, channel] { return FinishStart(order, before, channel); });
+    return true;
+}
+
+// A device that has registered itself opens the link of a channel when it is asked for the stream.
+bool CLiveViews::FinishStart(const Order& order, const CStreamSlot& before, const Channel& channel) {
+    const auto info = m_connection.GetDeviceInfo();
+    const bool bNeedsLink =
+        info.nListenServerId > 0 && order.key.nChannel != info.nChannelCount && info.nChannelCount > 1;
+    if (bNeedsLink && channel->GetState() == CVideoChannel::kNoLink) {
+        if (order.nEra == m_slots.GetEra() && Clock::now() < GetLinkEnd(order)) return false;
+        WriteLog("StartRealPlay wait reverse connection FAIL, device = %s, channel = %u, state = %u.",
+                 info.registration.strSerial.c_str(), order.key.nChannel, channel->GetState());
+        if (m_slots.SetStreamSlot(order.key, before, order.nEra)) TakeBack(order, info, *channel);
+        ReleaseLink(order);
+        AnswerOrder(order, kRefused);
+        return true;
     }
     const auto keyFrame = CSetIFrame::Create();
     keyFrame->m_nChannel = static_cast<uint8_t>(order.key.nChannel);
     keyFrame->m_nStreamType = static_cast<uint8_t>(order.key.nStream);
     m_connection.SendToConnection(keyFrame, kPlain);
+    AnswerOrder(order, kPlaying);
     return true;
-}
-
-// A device that has registered itself opens the link of a channel when it is asked for the stream.
-bool CLiveViews::AwaitReverseLink(const Order& order, const CDeviceCommInfo& info, CVideoChannel& channel) {
-    if (info.nListenServerId <= 0 || order.key.nChannel == info.nChannelCount || info.nChannelCount <= 1) return true;
-    if (channel.AwaitLink(GetWaitMs(order))) return true;
-    WriteLog("StartRealPlay wait reverse connection FAIL, device = %s, channel = %u, state = %u.",
-             info.registration.strSerial.c_str(), order.key.nChannel, channel.GetState());
-    return false;
 }
 
 // --- Stopping

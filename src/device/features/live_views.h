@@ -1,8 +1,9 @@
 // Live views: starts and stops the streams of a device, and hands their data to those who watch.
 //
 // Views of one stream share it: the device hears of the first start and of the last stop. Starts and stops run as jobs,
-// one after the other and off the pipes: they may wait for a link, and the request that they send tells the state of
-// all channels, so that two at once would switch each other off.
+// one after the other and off the pipes: they may have to wait for a link, and the request that they send tells the
+// state of all channels, so that two at once would switch each other off. A job that waits returns its thread
+// meanwhile: the threads are those of all logins, and many devices may be gone.
 //
 // An F6 stream is set up first. No job waits for that: the answer is a job of its own.
 //
@@ -52,23 +53,25 @@ class CLiveViews final : public CDeviceFeature {
         bool bAnswered = false;
     };
 
-    void AddJob(std::function<void()> job);
+    using Job = std::function<bool()>;  // false when it isn't done, and is to be called again
+
+    void AddJob(Job job);
     int32_t RunJobs();
     void AnswerOrder(const Order& order, EStatus eStatus);
 
     // --- Jobs (live_views.cpp)
 
-    void StartRealPlay(const Order& order);
+    bool StartRealPlay(const Order& order);
     bool StartStream(const Order& order, const CoreFrame::CCommMdlRef& view, const CDeviceCommInfo& info,
-                     CVideoChannel& channel);
-    bool OpenLink(const Order& order, const CDeviceCommInfo& info, CVideoChannel& channel);
-    bool AwaitReverseLink(const Order& order, const CDeviceCommInfo& info, CVideoChannel& channel);
+                     const Channel& channel);
+    bool FinishStart(const Order& order, const CStreamSlot& before, const Channel& channel);
+    int32_t OpenLink(const Order& order, const CDeviceCommInfo& info, CVideoChannel& channel);
     void TakeBack(const Order& start, const CDeviceCommInfo& info, const CVideoChannel& channel);
     void StopRealPlay(const Order& order);
     bool SendRealPlayCommand(const Order& order, const CDeviceCommInfo& info, const CVideoChannel& channel);
     void ReleaseLink(const Order& order);
     static CoreFrame::CCommMdlRef FindView(const Order& order);
-    static uint32_t GetWaitMs(const Order& order);
+    static Clock::time_point GetLinkEnd(const Order& order);
     static uint8_t GetTransport(const CDeviceCommInfo& info);
 
     // --- Jobs of F6 devices (live_views_f6.cpp)
@@ -94,6 +97,8 @@ class CLiveViews final : public CDeviceFeature {
     std::atomic<uint32_t> m_nChannelCount{0};  // as of the last start
 
     std::mutex m_mutex;  // guards all that follows
-    std::deque<std::function<void()>> m_jobs;
+    std::deque<Job> m_jobs;
+    int32_t m_nPauseMs = 0;              // of the first, while that waits
+    bool m_bOver = false;                // the last session has ended
     std::map<uint32_t, Setup> m_setups;  // by the id of the call
 };

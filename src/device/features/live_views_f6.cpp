@@ -63,7 +63,10 @@ bool CLiveViews::TakeSetupAnswer(uint32_t nCallId, const InnerMessage& answer) {
         if (it == m_setups.end()) return false;
         if (std::exchange(it->second.bAnswered, true)) return true;  // copies must not pile up behind a job that waits
     }
-    AddJob([this, nCallId, answer] { OnF6RealPlaySetupAck(nCallId, answer); });
+    AddJob([this, nCallId, answer] {
+        OnF6RealPlaySetupAck(nCallId, answer);
+        return true;
+    });
     return true;
 }
 
