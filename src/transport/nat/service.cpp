@@ -139,17 +139,26 @@ void CWQService::SendToService(const CWQMessage& message) {
 
 int32_t CWQService::Query(std::string_view strDeviceId, std::span<char> reply, std::string& strServiceText) const {
     CWQQuestion question;
-    if (reply.empty()) return -3;
-    if (const int32_t nResult = Ask(strDeviceId, question)) return nResult;
+    std::string strAddress;
+    if (reply.empty() || strDeviceId.empty()) return -3;
+    if (!ResolveHostName(m_settings.strAddress.c_str(), strAddress)) return -2;
+    question.service = {TextToIpv4(strAddress.c_str()), m_settings.nPort};
+    if (const int32_t nResult = SendQuestion(strDeviceId, question)) return nResult;
     return TakeAnswer(question, NatTime(2s), reply, strServiceText).value_or(-2);
 }
 
+// Where the service's thread has last found it: the name servers may be as silent as the service.
 int32_t CWQService::Ask(std::string_view strDeviceId, CWQQuestion& question) const {
-    std::string strAddress;
+    {
+        std::lock_guard lock(m_mutex);
+        question.service = m_resolved;
+    }
+    return question.service.nAddress != 0 ? SendQuestion(strDeviceId, question) : -2;
+}
+
+int32_t CWQService::SendQuestion(std::string_view strDeviceId, CWQQuestion& question) {
     question.socket = MakeUdpSocket();
     if (strDeviceId.empty() || !question.socket) return -3;
-    if (!ResolveHostName(m_settings.strAddress.c_str(), strAddress)) return -2;
-    question.service = {TextToIpv4(strAddress.c_str()), m_settings.nPort};
     CWQMessage query(kWQQuery, 104);
     query.TextAt(4, kIdField, strDeviceId);
     return SendDatagram(question.socket.Get(), query.GetBytes(), question.service) ? 0 : -2;
@@ -194,7 +203,8 @@ bool CWQService::Resolve() {
     std::string strAddress;
     if (!ResolveHostName(m_settings.strAddress.c_str(), strAddress)) return false;
     std::lock_guard lock(m_mutex);
-    m_self.service = {TextToIpv4(strAddress.c_str()), m_settings.nPort};
+    m_resolved = {TextToIpv4(strAddress.c_str()), m_settings.nPort};
+    m_self.service = m_resolved;
     m_self.nNatType = 0;
     m_self.strPublicAddresses.clear();
     m_servers.clear();

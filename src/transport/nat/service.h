@@ -85,6 +85,8 @@ class CWQService {
         uint32_t nRoundTripUs = 0;
     };
 
+    static int32_t SendQuestion(std::string_view strDeviceId, CWQQuestion& question);
+
     void Run();
     void Pause(std::chrono::milliseconds time);
     bool Resolve();
@@ -118,6 +120,7 @@ class CWQService {
     mutable std::mutex m_mutex;  // guards all that follows
     CSocketHandle m_socket;
     std::vector<std::pair<CWQMessage, CNetAddress>> m_outgoing;
+    CNetAddress m_resolved;  // the service's name
     CWQSelf m_self;
     std::vector<Server> m_servers;
     int32_t m_nPingAnswers = 0;
