@@ -100,6 +100,7 @@ int32_t TPPortContext::TakeSocket(CSocketHandle socket, const CNetAddress& peer,
     m_nConnId = NextConnectionId();
     m_nLossReason = -1;
     m_bReceiving = true;
+    m_bLostSends = false;
     m_bHeartbeatSent = m_bHeartbeatUntaken = m_bHeartbeatAnswered = m_bOutageLogged = false;
     return Register(eState);
 }
@@ -289,6 +290,7 @@ void TPPortContext::DeliverAcks(Lock& lock) {
 }
 
 void TPPortContext::DeliverLoss(Lock& lock) {
+    m_bLostSends |= !IsAllTaken();
     DropSocket();
     m_eState = EState::kLost;
     m_lastActivity = Clock::now();
@@ -368,6 +370,7 @@ TPPortContext::EWrite TPPortContext::WriteFront(Lock& lock) {
     m_nFrontSent = 0;
     if (eWrite == EWrite::kFailed && IsStream()) {
         m_queue.clear();
+        m_bLostSends = true;
         GiveUp(kPeerGone);
     }
     return eWrite;
@@ -424,11 +427,20 @@ void TPPortContext::LogOutage(Lock& lock, Clock::time_point now) {
 // Some devices say nothing before a login. Until a heartbeat has once been answered, it is a sign of life that the
 // peer's system has taken it. That a heartbeat merely went out is none.
 void TPPortContext::NoteHeartbeatTaken(Clock::time_point now) {
-    if (!IsStream() || m_bHeartbeatAnswered || !m_bHeartbeatUntaken || !m_queue.empty()) return;
-    int nUntaken = 0;
-    if (ioctl(m_socket->Get(), SIOCOUTQ, &nUntaken) != 0 || nUntaken != 0) return;
+    if (!IsStream() || m_bHeartbeatAnswered || !m_bHeartbeatUntaken || !IsAllTaken()) return;
     m_bHeartbeatUntaken = false;
     m_lastActivity = now;
+}
+
+// Of an open socket.
+bool TPPortContext::IsAllTaken() const {
+    int nUntaken = 0;
+    return m_queue.empty() && ioctl(m_socket->Get(), SIOCOUTQ, &nUntaken) == 0 && nUntaken == 0;
+}
+
+bool TPPortContext::HasPeerTakenAll() const {
+    std::lock_guard lock(m_mutex);
+    return !m_bLostSends && (!m_socket || IsAllTaken());
 }
 
 bool TPPortContext::IsTimeout() const {

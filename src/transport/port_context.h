@@ -66,6 +66,9 @@ class TPPortContext : public ISDKConnection, public ITPObject {
     // that is opened again isn't paused.
     void SetRecvPaused(bool bPaused);
 
+    // Whether the peer's system has taken all that was sent. A lost connection tells how it was in the end.
+    bool HasPeerTakenAll() const;
+
     // Gives the connection up as lost: the owner is told on a worker, once what has been received is delivered.
     void Disconnect(EDisconnectReason eReason);
 
@@ -137,6 +140,7 @@ class TPPortContext : public ISDKConnection, public ITPObject {
     void Acknowledge(int32_t nSendId, bool bSuccess);
     void NoteReceived(const CNetAddress& source);
     void NoteHeartbeatTaken(Clock::time_point now);
+    bool IsAllTaken() const;
     bool IsSilent(Clock::time_point now) const { return now - m_lastActivity > m_timeout; }
     bool IsStream() const { return m_eTransport == ETransport::kTcp; }
     bool IsUsable() const { return m_eState == EState::kConnected && m_nLossReason < 0; }
@@ -161,6 +165,7 @@ class TPPortContext : public ISDKConnection, public ITPObject {
     std::deque<QueuedSend> m_queue;
     size_t m_nFrontSent = 0;
     bool m_bWriting = false;
+    bool m_bLostSends = false;    // with the connection
     std::vector<SendAck> m_acks;  // to be delivered
     std::atomic<bool> m_bReportSent{true};
 

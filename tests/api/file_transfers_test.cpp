@@ -178,6 +178,25 @@ TEST_F(FileTransfersTest, LostLinkIsTheEndOfWhatIsSentOverIt) {
     QVNET_StopImportCfgFile(lImport);
 }
 
+TEST_F(FileTransfersTest, FirmwareThatIsLostOnItsWayHasFailed) {
+    constexpr int32_t kSize = 1 << 20;
+    Intervals().nOfflineHoldMs = 60000;
+    std::promise<void> sent;
+    const auto isBlock = [](const CDeviceRequest& asked) { return asked.GetCommand() == 0xC7 && asked.Get8(24) == 3; };
+    m_device.On(isBlock, [this, allSent = sent.get_future().share()](const CDeviceRequest&) {
+        allSent.wait();
+        m_device.DropLinks();
+        return CFrames();
+    });
+    CTransferReports reports;
+    const int32_t lHandle = StartUpgrade(MakeFileBytes(kSize), reports);
+    ASSERT_EQ(QVNET_SendUpgrade(lHandle), 1);
+    reports.AwaitLast(kSize, -1);
+    sent.set_value();
+    EXPECT_EQ(reports.AwaitLast(0, -2), CTransferReports::OfBlocks(kSize, 4096, {{kSize, -1}, {0, -2}}));
+    QVNET_StopUpgrade(lHandle);
+}
+
 TEST_F(FileTransfersTest, SubLinkMayDropOnlyDuringAnUpgrade) {
     enum EWhen { kDuring, kAfterVerdict, kAfterStop };
     for (const EWhen eWhen : {kDuring, kAfterVerdict, kAfterStop}) {

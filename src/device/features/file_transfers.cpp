@@ -57,7 +57,13 @@ bool CFileTransfers::OnFrame(const Answer& frame, uint32_t) {
 }
 
 void CFileTransfers::OnSessionDropped() {
-    m_bAwaitsVerdict = false;
+    if (m_bAwaitsVerdict && IsEndUntaken()) {
+        // Its sender has done its part, and the device will never say anything.
+        const auto failure = CDevUpgrageAck::Create();
+        failure->m_strText = "error";
+        PostTo(&Requesters::strUpgrade, failure);
+    }
+    m_bAwaitsVerdict = m_bEndOnItsWay = false;
     m_keys.Clear();
     std::lock_guard lock(m_mutex);
     m_requesters = {};
@@ -70,6 +76,7 @@ void CFileTransfers::OnSetSendQueueReq(const CRefPtr<CDevUpgrage>& request) {
     if (request->m_nStep == CDevUpgrage::kStart) {
         SetRequester(&Requesters::strUpgrade, request->GetSrcCommMdl());
         m_bAwaitsVerdict = true;
+        m_bEndOnItsWay = false;
         SetSendQueueMax(request->m_nFileSize / CDevUpgrage::kBlockSize);
         m_bQueueFitted = true;
         m_connection.SendToConnection(request, kAskDevice);
@@ -78,7 +85,9 @@ void CFileTransfers::OnSetSendQueueReq(const CRefPtr<CDevUpgrage>& request) {
     // Its sender has to know whether a full queue has refused it, or there is no link any more.
     const int32_t nResult = m_connection.SendToConnection(request, kPlain);
     m_connection.AnswerItself(request, std::min(nResult, 0));
-    if (request->m_nStep == CDevUpgrage::kEnd && nResult > 0) ResetSendQueue();
+    if (request->m_nStep != CDevUpgrage::kEnd || nResult <= 0) return;
+    m_bEndOnItsWay = true;
+    ResetSendQueue();
 }
 
 void CFileTransfers::OnUpgradeDeviceAck(const CRefPtr<CDevUpgrageAck>& answer) {
@@ -97,7 +106,15 @@ bool CFileTransfers::IsUpgrading() const {
 
 // An upgrade that breaks off sends no end, and would leave the link with what may be a tiny queue.
 void CFileTransfers::Poll() {
+    if (m_bEndOnItsWay && !IsEndUntaken()) m_bEndOnItsWay = false;
     if (m_bQueueFitted && !IsUpgrading()) ResetSendQueue();
+}
+
+// A device that has everything may well restart without a verdict.
+bool CFileTransfers::IsEndUntaken() const {
+    if (!m_bEndOnItsWay) return false;
+    const auto link = m_connection.GetLink(kMainLink).Cast<CSDKTcpClient>();
+    return link && !link->HasPeerTakenAll();
 }
 
 void CFileTransfers::ResetSendQueue() {

@@ -49,6 +49,7 @@ class CFileTransfers final : public CDeviceFeature {
     bool IsUpgrading() const;
     void SetSendQueueMax(uint32_t nMax);
     void ResetSendQueue();
+    bool IsEndUntaken() const;
     void SetRequester(Requester pRequester, std::string strName);
     std::string GetRequester(Requester pRequester) const;
     bool PostTo(Requester pRequester, const Answer& frame);  // false when there is none
@@ -59,4 +60,5 @@ class CFileTransfers final : public CDeviceFeature {
 
     std::atomic<bool> m_bAwaitsVerdict{false};
     std::atomic<bool> m_bQueueFitted{false};  // to the size of the firmware
+    std::atomic<bool> m_bEndOnItsWay{false};  // behind the last block
 };
