@@ -66,14 +66,18 @@ AX_OS::CRefPtr<CMemeryBlock> CMemeryPool::AllocForOverwrite(size_t nSize) {
             sizeClass.nUnneeded = std::min(sizeClass.nUnneeded, sizeClass.free.size());
         }
     }
-    if (!pBlock) pBlock.reset(new CMemeryBlock(nClass, nClass < kClasses ? GetCapacity(nClass) : nSize));
+    if (!pBlock) {
+        const size_t nCapacity = nClass < kClasses ? GetCapacity(nClass) : nSize;
+        pBlock.reset(new CMemeryBlock(nClass, nCapacity));
+        m_nHeld += nCapacity;
+    }
     pBlock->m_nSize = nSize;
     return pBlock.release();
 }
 
 void CMemeryPool::GiveBack(std::unique_ptr<CMemeryBlock> pBlock) {
     if (pBlock->m_nClass >= kClasses) {
-        m_nReturned += pBlock->m_nSize;
+        m_nHeld -= pBlock->m_nSize;
         return;
     }
     SizeClass& sizeClass = m_classes[static_cast<size_t>(pBlock->m_nClass)];
@@ -85,17 +89,22 @@ void CMemeryPool::GiveBack(std::unique_ptr<CMemeryBlock> pBlock) {
 
 bool CMemeryPool::Shrink() {
     constexpr std::chrono::milliseconds kInterval(400);
-    constexpr size_t kWorthTrimming = 4 << 20;
+    constexpr size_t kWorthTrimming = 8 << 20;
     std::lock_guard lock(m_shrinkMutex);
     const auto now = std::chrono::steady_clock::now();
     if (now < m_lastShrink + kInterval) return m_bKeepsSome;
     m_lastShrink = now;
     m_bKeepsSome = false;
-    size_t nReturned = m_nReturned.exchange(0);
+    m_nMostHeld = std::max(m_nMostHeld, m_nHeld.load());
     for (SizeClass& sizeClass : m_classes)
-        nReturned += Drop(sizeClass, false);
-    // The allocator keeps what it gets, too, until it is told otherwise.
-    if (nReturned >= kWorthTrimming) malloc_trim(0);
+        Drop(sizeClass, false);
+    // The allocator keeps what it gets, too, until it is told otherwise. That holds up the whole application, so it is
+    // for what a backlog leaves, not for blocks that come and go.
+    const size_t nHeld = m_nHeld;
+    if (nHeld + kWorthTrimming <= m_nMostHeld) {
+        m_nMostHeld = nHeld;
+        malloc_trim(0);
+    }
     return m_bKeepsSome;
 }
 
@@ -103,11 +112,12 @@ void CMemeryPool::Clear() {
     std::lock_guard lock(m_shrinkMutex);
     for (SizeClass& sizeClass : m_classes)
         Drop(sizeClass, true);
+    m_nMostHeld = m_nHeld;
     malloc_trim(0);
 }
 
-// Returns the bytes. The oldest go: the others are taken first.
-size_t CMemeryPool::Drop(SizeClass& sizeClass, bool bAll) {
+// The oldest go: the others are taken first.
+void CMemeryPool::Drop(SizeClass& sizeClass, bool bAll) {
     std::unique_lock lock(sizeClass.mutex);
     const auto first = sizeClass.free.begin();
     const auto last = bAll ? sizeClass.free.end() : first + static_cast<ptrdiff_t>(sizeClass.nUnneeded);
@@ -116,5 +126,5 @@ size_t CMemeryPool::Drop(SizeClass& sizeClass, bool bAll) {
     sizeClass.nUnneeded = sizeClass.free.size();
     m_bKeepsSome |= !sizeClass.free.empty();
     lock.unlock();
-    return dropped.empty() ? 0 : dropped.size() * GetCapacity(dropped.front()->m_nClass);
+    if (!dropped.empty()) m_nHeld -= dropped.size() * GetCapacity(dropped.front()->m_nClass);
 }

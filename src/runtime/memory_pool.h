@@ -65,12 +65,13 @@ class CMemeryPool {
     };
 
     void GiveBack(std::unique_ptr<CMemeryBlock> pBlock);
-    size_t Drop(SizeClass& sizeClass, bool bAll);
+    void Drop(SizeClass& sizeClass, bool bAll);
 
     std::array<SizeClass, kClasses> m_classes;
-    std::atomic<size_t> m_nReturned{0};  // bytes of blocks that were not kept, since the last Shrink
+    std::atomic<size_t> m_nHeld{0};  // bytes of all blocks, in use or not
 
     std::mutex m_shrinkMutex;  // guards what follows
     std::chrono::steady_clock::time_point m_lastShrink;
     bool m_bKeepsSome = false;
+    size_t m_nMostHeld = 0;  // since the allocator was last told to give back what it keeps
 };
