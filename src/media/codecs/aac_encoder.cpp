@@ -7,6 +7,7 @@
 #include <iterator>
 #include <ratio>
 #include <span>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -22,6 +23,7 @@ constexpr size_t kMaxSpeechSamples = 4096;  // of one speech frame
 constexpr uint32_t kMaxChannels = 8;
 constexpr uint32_t kMinRate = 7350;  // of AAC
 constexpr uint32_t kHeldBack = 4;    // frames that the encoder gives out only at the end
+constexpr uint32_t kSwallowed = 2;   // frames that are lost at the beginning, and not held back, from FAAC 1.31 on
 
 bool IsSpeech(AACDecoderKind kind) {
     return kind >= AACDecoderKind::Speech80 && kind <= AACDecoderKind::SpeechB200;
@@ -41,6 +43,7 @@ struct AACEncContext {
     std::vector<int16_t> pcm;    // decoded, waiting for a full frame
     uint64_t nEncoded = 0;       // samples
     std::vector<uint8_t> aac;
+    uint32_t nSwallowed = 0;
     uint32_t nHeldBack = 0;  // frames to come after the last sample, once that is known
 
     const SpeechDecoder* pDecoder = nullptr;
@@ -83,6 +86,10 @@ bool AACEncContext::OpenEncoder() {
     nInputCapacity = size_t{4} * nInputSamples;
     input.reserve(nInputCapacity);
     aac.resize(nMaxOutputBytes);
+    if (pConfig->name && std::string_view(pConfig->name) >= "1.31") nSwallowed = kSwallowed;
+    std::vector<int16_t> silence(nSamples);
+    for (uint32_t i = 0; i < nSwallowed; ++i)
+        Encode(silence);
     return true;
 }
 
@@ -231,5 +238,5 @@ void AAC_EncFinish(AACEncContext& context) {
     context.DecodeInput();
     const size_t nFrames = (context.pcm.size() + context.nInputSamples - 1) / context.nInputSamples;
     context.pcm.resize(nFrames * context.nInputSamples);
-    context.nHeldBack = kHeldBack;
+    context.nHeldBack = kHeldBack - context.nSwallowed;
 }
