@@ -72,6 +72,21 @@ TEST_P(Download, ByTimeGivesAllRecordsWithRisingPositionsAndOneEnd) {
     }
 }
 
+TEST_P(Download, StaysBelowATotalThatTheDeviceHasNotTold) {
+    for (uint32_t i = 0; i < 3; ++i)
+        m_recordings.Add({.nStart = i, .nSeconds = 1, .strBytes = std::string(900, 'x')});  // 0 KiB each
+    m_receiver.m_onPosition = [](int32_t lHandle, uint32_t nPosition) {
+        const auto [nTotal, nKiB] = GetPos(lHandle);
+        if (nPosition != QVNET_POSITION_END) {
+            EXPECT_LT(nKiB, nTotal);
+        }
+    };
+    const int32_t lHandle = ByTime(m_strPath);
+    ASSERT_TRUE(m_receiver.AwaitEnd());
+    EXPECT_EQ(ReadSaved(m_strPath).size(), 2700U);
+    EXPECT_EQ(GetPos(lHandle), std::pair(1U, 1U));
+}
+
 TEST_P(Download, EachFileModeHasItsDestinations) {
     struct Case {
         int32_t nMode;

@@ -171,7 +171,8 @@ PlaybackTimes CPlaybackMdl::GetPlayTimes() {
 }
 
 void CPlaybackMdl::GetDownloadPos(uint32_t& nTotalKiB, uint32_t& nKiB) const {
-    nTotalKiB = m_bStarted ? m_plan.records.GetTotalKiB() : 0;
+    // At least 1, so that the position can stay below it: not every device tells the lengths of its recordings.
+    nTotalKiB = m_bStarted ? std::max(m_plan.records.GetTotalKiB(), 1U) : 0;
     std::lock_guard lock(m_mutex);
     nKiB = nTotalKiB;
     if (m_ePhase == kComplete || nTotalKiB == 0) return;
