@@ -27,6 +27,25 @@ TEST(PendingRequests, ASweepSendsNothingThatIsJustBeingAdded) {
     EXPECT_EQ(nSentByOthers, 0);
 }
 
+// Its late answer can be taken for no other's. That holds for each tunnel, whose number is part of the command.
+TEST(PendingRequests, ARequestWithItsOwnIdNeedsNoFence) {
+    int nQuestions = 0;
+    CPendingRequests requests([&](const CoreFrame::CPduRef& request, const auto&) {
+        nQuestions += request.Cast<CSetIFrame>().IsNull();
+        return true;
+    });
+    requests.GetFence().OnAsked();
+    requests.GetFence().OnAnswer();
+    for (const uint32_t nCommand : {0xF6U, 0x44U, 3U << 8 | 0x44U}) {
+        const CoreFrame::CPduRef request = CSetIFrame::Create();
+        request->SetTimeout(1);
+        requests.Add({nCommand, 1}, request);
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    requests.Sweep();
+    EXPECT_EQ(nQuestions, 0);
+}
+
 TEST(AnswerFence, IsNoSlowerForWhatTheDeviceDroppedBefore) {
     Intervals().nLateAnswerMs = 50;
     int nAsked = 0;

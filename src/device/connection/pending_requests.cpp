@@ -25,7 +25,7 @@ constexpr CPendingRequests::Key kFenceKey{CDevSystemInfo::kCommand, kSerialNumbe
 
 // Whether all requests of the key ask the same, or it is one request's own.
 bool TellsAll(const CPendingRequests::Key& key) {
-    switch (key.nCommand) {
+    switch (static_cast<uint8_t>(key.nCommand)) {  // without the number of a tunnel
         case CDevStatus::kCommand:
         case CDevSystemInfo::kCommand:
         case CDevChannelName::kCommand:
