@@ -16,6 +16,7 @@
 #include <cstdint>
 #include <functional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -96,13 +97,13 @@ class CPager {
     const Judge m_judge;
 };
 
-// Calls a method whose message reads an array of records. Leaves nSent to the caller.
+// Calls a method whose message reads an array of records. Leaves nSent to the caller. Gives the text as CallF6 does.
 template <class Record>
 uint32_t FetchF6Page(int32_t nLoginID, CF6JsonParser& message, std::string_view strMethod, CPage<Record>& page,
-                     uint32_t nWaitMs) {
+                     uint32_t nWaitMs, std::string* pstrReply = nullptr) {
     const std::span output(reinterpret_cast<uint8_t*>(page.records.data()), page.records.size_bytes());
     size_t nLength = 0;
-    const uint32_t nError = CallF6(nLoginID, message, strMethod, output, nLength, -1, nWaitMs);
+    const uint32_t nError = CallF6(nLoginID, message, strMethod, output, nLength, -1, nWaitMs, pstrReply);
     page.nRead = nLength / sizeof(Record);
     return nError;
 }

@@ -62,12 +62,11 @@ void CStreamPort::AddSamples(std::span<const uint8_t> samples) {
 
 void CStreamPort::AddFrames(std::span<const uint8_t> piece) {
     if (!m_pSplitter && FrameSplitter_Create(m_pSplitter) != FrameSplitter_Ok) throw std::bad_alloc();
-    while (!piece.empty()) {
-        const size_t nPart = std::min(piece.size(), kFrameSplitterCapacity - FrameSplitter_GetWaiting(*m_pSplitter));
-        FrameSplitter_InputData(m_pSplitter.get(), piece.data(), nPart);
-        piece = piece.subspan(nPart);
-        CutFrames();
-    }
+    FrameSplitter_Split(m_pSplitter.get(), piece, [this](const FrameInfo& frame) { AddFrame(frame); });
+}
+
+void CStreamPort::AddFrame(const FrameInfo& frame) {
+    if (std::optional<PlayPacket> packet = m_maker.Make(frame)) Add(std::move(*packet));
 }
 
 // Returns why the splitter has no more.
@@ -75,7 +74,7 @@ uint32_t CStreamPort::CutFrames() {
     for (FrameInfo frame;;) {
         const uint32_t nResult = FrameSplitter_GetFrame(m_pSplitter.get(), &frame);
         if (nResult != FrameSplitter_Ok) return nResult;
-        if (std::optional<PlayPacket> packet = m_maker.Make(frame)) Add(std::move(*packet));
+        AddFrame(frame);
     }
 }
 

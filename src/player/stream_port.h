@@ -36,6 +36,7 @@ class CStreamPort : public CPlayPort {
     void AddPiece(std::span<const uint8_t> piece);
     void AddSamples(std::span<const uint8_t> samples);
     void AddFrames(std::span<const uint8_t> piece);
+    void AddFrame(const FrameInfo& frame);
     uint32_t CutFrames();
     void Add(PlayPacket packet);
     PlayPacket Pop();

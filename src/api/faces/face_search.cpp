@@ -56,12 +56,8 @@ CPager<FACE_MATCH_RECORD> MakePager(const CFaceSearch& search, uint32_t nWaitMs)
         CF6JsonFaceSearchNext message(search.nToken, page.nAsked);
         std::string strReply;
         const uint32_t nError =
-            CallF6ForText(search.lLoginID, message, "FaceAlignment.nextFaceEvent", strReply, nullptr, -1, nWaitMs);
+            FetchF6Page(search.lLoginID, message, "FaceAlignment.nextFaceEvent", page, nWaitMs, &strReply);
         if (nError != kSuccess) return nError;
-        size_t nLength = 0;
-        const std::span output(reinterpret_cast<uint8_t*>(page.records.data()), page.records.size_bytes());
-        if (!message.ParseJson(strReply, output, nLength)) return QVNET_ERROR_WRONG_ANSWER;
-        page.nRead = nLength / sizeof(FACE_MATCH_RECORD);
         page.nSent = message.m_nListSize;
         return repeated.AreTooMany(strReply, page.nSent) ? QVNET_ERROR_WRONG_ANSWER : kSuccess;
     };

@@ -19,11 +19,9 @@ bool CAnswerFence::Await(Passed passed) {
     return true;
 }
 
-bool CAnswerFence::Ask() {
+void CAnswerFence::Ask() {
     OnAsked();
-    if (m_ask()) return true;
-    OnUnsent();
-    return false;
+    if (!m_ask()) OnUnsent();
 }
 
 // What a device hasn't answered for as long as a silent connection may last, it never will.

@@ -42,7 +42,7 @@ class CAnswerFence {
         Passed passed;
     };
 
-    bool Ask();
+    void Ask();
 
     const Question m_ask;
     mutable std::mutex m_mutex;  // guards all that follows

@@ -6,10 +6,11 @@
 #include "runtime/text_bytes.h"
 
 uint32_t CallF6(int32_t nLoginID, CF6JsonParser& message, std::string_view strMethod, std::span<uint8_t> output,
-                size_t& nLength, int32_t nChannel, uint32_t nWaitMs) {
+                size_t& nLength, int32_t nChannel, uint32_t nWaitMs, std::string* pstrReply) {
     nLength = 0;
     std::ranges::fill(output, uint8_t{0});
-    std::string strReply;
+    std::string strUnwanted;
+    std::string& strReply = pstrReply ? *pstrReply : strUnwanted;
     const uint32_t nResult = CallF6ForText(nLoginID, message, strMethod, strReply, nullptr, nChannel, nWaitMs);
     if (nResult != kSuccess || message.ParseJson(strReply, output, nLength)) return nResult;
     std::ranges::fill(output, uint8_t{0});

@@ -19,9 +19,9 @@
 
 // Fills the output, which is cleared first, and tells its length. Returns 0 or the reason of the failure:
 // QVNET_ERROR_WRONG_ANSWER when the message can't read what the device has answered. The device's own result stands in
-// the message in any case.
+// the message in any case. Also gives the answer's text, for who asks.
 uint32_t CallF6(int32_t nLoginID, CF6JsonParser& message, std::string_view strMethod, std::span<uint8_t> output,
-                size_t& nLength, int32_t nChannel, uint32_t nWaitMs);
+                size_t& nLength, int32_t nChannel, uint32_t nWaitMs, std::string* pstrReply = nullptr);
 
 template <class Message>
 uint32_t CallF6(int32_t nLoginID, Message& message, std::string_view strMethod, typename Message::Output& output,
