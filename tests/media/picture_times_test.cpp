@@ -84,6 +84,8 @@ const Camera kCameras[] = {
     {"OneInASecond", 1, kConstant(1), {}, 600, 1e9, 0, 1.1},
     {"SlowerSoon", 25, [](double time) { return time < 4 ? 25.0 : 15.6; }},
     {"SlowAtNight", 25, [](double time) { return time > 100 && time < 400 ? 12.5 : 25.0; }},
+    {"FastByDay", 10, [](double time) { return time < 100 ? 10.0 : 20.0; }},
+    {"MuchFasterByDay", 5, [](double time) { return time < 100 ? 5.0 : 25.0; }, {}, 600, 1e9, 0, 0.5},
     {"AfterAJump", 25, kConstant(25), [](double, int64_t n) { return n < 50   ? n
                                                                      : n < 90 ? n + 3600
                                                                               : n - 7200; }},

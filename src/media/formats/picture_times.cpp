@@ -24,6 +24,10 @@ bool CPictureTimes::Add(uint32_t nPackedTime, bool bFollows) {
     const auto nGap =
         m_clock.Advance(nPackedTime, bFollows ? std::max(nHeard + 1, CFrameClock::kLongestGap) : kLongestGap);
     if (nPicture == 0) return false;
+    if (m_nFullEnd != 0 && (!nGap || !bFollows || *nGap > CFrameClock::kLongestGap)) {
+        m_bAdrift = true;
+        EndSecond(std::exchange(m_nFullEnd, 0), m_fullGap);
+    }
     if (!nGap) {
         m_bAdrift = true;
         return false;
@@ -34,11 +38,27 @@ bool CPictureTimes::Add(uint32_t nPackedTime, bool bFollows) {
     }
     if (*nGap == 0) return false;
 
-    // A second that holds far more pictures than the announced and the one before was none.
-    const uint32_t nInSecond = nPicture - m_nSecondStart;
+    // A second that holds far more pictures than the announced and the one before was none, unless the next does too.
+    const uint32_t nInSecond = nPicture - (m_nFullEnd != 0 ? m_nFullEnd : m_nSecondStart);
     const auto nUsual = std::max(m_nInLastSecond, static_cast<uint32_t>(1s / m_announced));
-    if (m_nInLastSecond > 0 && nInSecond > nUsual + nUsual / 2 + 1) m_bAdrift = true;
-    const Time duration = m_bAdrift ? nInSecond * m_parts.back().step : std::chrono::seconds(*nGap);
+    const bool bFull = m_nInLastSecond > 0 && !m_bAdrift && nInSecond > nUsual + nUsual / 2 + 1;
+    if (const uint32_t nFullEnd = std::exchange(m_nFullEnd, 0); nFullEnd != 0) {
+        const bool bAdrift = std::exchange(m_bAdrift, !bFull);
+        EndSecond(nFullEnd, m_fullGap);
+        m_bAdrift = bAdrift;
+    } else if (bFull) {
+        m_nFullEnd = nPicture;
+        m_fullGap = std::chrono::seconds(*nGap);
+        return false;
+    }
+    EndSecond(nPicture, std::chrono::seconds(*nGap));
+    return m_parts.size() > 1 || m_longest > 0s;
+}
+
+// The picture is the first of the next one.
+void CPictureTimes::EndSecond(uint32_t nPicture, Time gap) {
+    const uint32_t nInSecond = nPicture - m_nSecondStart;
+    const Time duration = m_bAdrift ? nInSecond * m_parts.back().step : gap;
     if (m_bAnchored) {
         m_lastSecond = {m_nSecondStart, m_nSecondStart, m_second, duration / nInSecond};
         if (!m_bAdrift) m_nInLastSecond = nInSecond;
@@ -47,7 +67,6 @@ bool CPictureTimes::Add(uint32_t nPackedTime, bool bFollows) {
     m_nSecondStart = nPicture;
     m_bAdrift = false;
     LeadToSecond(nPicture);
-    return m_parts.size() > 1 || m_longest > 0s;
 }
 
 // The next second will tell when the picture was taken. Until then it takes the middle of its own.

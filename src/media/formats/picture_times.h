@@ -48,6 +48,7 @@ class CPictureTimes {
     };
 
     void GoOnAfterGap(uint32_t nPicture, Time gap);
+    void EndSecond(uint32_t nPicture, Time gap);
     void LeadToSecond(uint32_t nPicture);
     bool NarrowStep(uint32_t nPicture);
     Time GetClockTime(uint32_t nPicture) const;
@@ -64,7 +65,9 @@ class CPictureTimes {
     uint32_t m_nSecondStart = 0;   // the first picture of that second
     CPart m_lastSecond{};          // the one before, if it has been seen whole
     uint32_t m_nInLastSecond = 0;  // its pictures; 0 while none has been seen whole
-    bool m_bAdrift = false;        // the clock has jumped or stood still, and is set by the pictures at its next second
+    uint32_t m_nFullEnd = 0;  // the picture behind a second that is suspiciously full and waits for the next; else 0
+    Time m_fullGap{};
+    bool m_bAdrift = false;  // the clock has jumped or stood still, and is set by the pictures at its next second
 
     std::vector<CPart> m_parts;
     // Of the last part:
