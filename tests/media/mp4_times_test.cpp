@@ -156,6 +156,15 @@ TEST_F(Mp4TimesTest, ShowsAPictureUntilTheNextOneWhileSoundGoesOn) {
     EXPECT_THAT(BeepTimes(m_strPath), ElementsAre(DoubleNear(1, 0.03), DoubleNear(7.9, 0.03), DoubleNear(14, 0.03)));
 }
 
+TEST_F(Mp4TimesTest, ShowsAPictureForHours) {
+    Send(0, 2, 25);
+    for (int nSecond = 2; nSecond < 7202; ++nSecond)
+        SendSound(nSecond);
+    Send(7202, 7204, 25);
+    EXPECT_EQ(m_recorder.Close(), 1);
+    EXPECT_NEAR(PictureTimes(m_strPath).at(50), 7202, 0.1);
+}
+
 TEST_F(Mp4TimesTest, LetsSoundOutlastThePictures) {
     m_beeps = {1, 7.9};
     Send(0, 2, 25);

@@ -61,10 +61,17 @@ struct Track {
             steps = {{nSamples, kAacSamples}};
             if (track.nCodec != MP4_AAC && nSamples > 0) nSkipped = kAacDelay;
         } else if (!track.steps.empty()) {
-            nTimescale = std::micro::den;
+            // A picture may have stayed for hours, and a step has 32 bits.
+            int64_t nUnit = 1;
+            for (const PictureSteps& pictures : track.steps) {
+                while (pictures.step.count() / nUnit > UINT32_MAX)
+                    nUnit *= 10;
+            }
+            nTimescale = static_cast<uint32_t>(std::micro::den / nUnit);
             uint32_t nLeft = nSamples;  // fewer than there are steps after a failed write
             for (const PictureSteps& pictures : track.steps) {
-                steps.push_back({std::min(pictures.nCount, nLeft), static_cast<uint32_t>(pictures.step.count())});
+                steps.push_back(
+                    {std::min(pictures.nCount, nLeft), static_cast<uint32_t>(pictures.step.count() / nUnit)});
                 nLeft -= steps.back().nCount;
             }
         } else if (track.nFrameRate > 0 && kMovieTimescale % track.nFrameRate == 0) {
