@@ -165,6 +165,18 @@ TEST_F(Mp4TimesTest, ShowsAPictureForHours) {
     EXPECT_NEAR(PictureTimes(m_strPath).at(50), 7202, 0.1);
 }
 
+// As in recordings that are put together second by second.
+TEST_F(Mp4TimesTest, HearsSoundInTimeThatComesBehindItsPictures) {
+    m_beeps = {1, 4, 8.5};
+    for (int nSecond = 0; nSecond < 10; ++nSecond) {
+        Send(nSecond, nSecond + 1, 25, 1e9);
+        for (int i = 0; i < 25; ++i)
+            SendSound(nSecond + i * 0.04);
+    }
+    EXPECT_EQ(m_recorder.Close(), 1);
+    EXPECT_THAT(BeepTimes(m_strPath), ElementsAre(DoubleNear(1, 0.03), DoubleNear(4, 0.03), DoubleNear(8.5, 0.03)));
+}
+
 TEST_F(Mp4TimesTest, LetsSoundOutlastThePictures) {
     m_beeps = {1, 7.9};
     Send(0, 2, 25);

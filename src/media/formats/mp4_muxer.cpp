@@ -194,13 +194,18 @@ int32_t WriteAdts(mp4muxer_t& muxer, Bytes data) {
     return nResult;
 }
 
-int32_t WriteReceivedAac(mp4muxer_t& muxer, Bytes data, std::chrono::microseconds time) {
+std::chrono::microseconds GetAacDuration(mp4muxer_t& muxer, Bytes data) {
     uint64_t nFrames = 0;
     for (Bytes rest = data; const auto header = ReadAdtsHeader(rest); ++nFrames) {
         if (nFrames == 0 && muxer.audio.samples.empty()) UseAdtsFormat(muxer.audio, *header);
         rest = rest.subspan(std::min(header->nFrameLength, rest.size()));
     }
-    if (muxer.audio.nSampleRate > 0 && IsSoundMissing(muxer, time, GetDuration(muxer.audio, nFrames))) {
+    return muxer.audio.nSampleRate > 0 ? GetDuration(muxer.audio, nFrames) : std::chrono::microseconds();
+}
+
+int32_t WriteReceivedAac(mp4muxer_t& muxer, Bytes data, std::chrono::microseconds time) {
+    const auto duration = GetAacDuration(muxer, data);
+    if (muxer.audio.nSampleRate > 0 && IsSoundMissing(muxer, time, duration)) {
         WriteSilentFrames(muxer, GetMissingSound(muxer, time) + GetDuration(muxer.audio, 1) / 2);
     }
     return WriteAdts(muxer, data);
@@ -227,17 +232,19 @@ void EncodeSilence(mp4muxer_t& muxer, std::chrono::microseconds time) {
     }
 }
 
-int32_t EncodeSound(mp4muxer_t& muxer, Bytes data, std::chrono::microseconds time) {
+bool OpenEncoder(mp4muxer_t& muxer) {
     mp4track_t& audio = muxer.audio;
-    if (audio.nSampleRate == 0) return 0;
-    if (!muxer.pAACContext) {
-        DebugLine("AAC_AnalyzeDataOpenStream...\n");
-        const auto kind = static_cast<AACDecoderKind>(audio.nCodec - MP4_ToAAC);
-        if (AAC_EncOpen(muxer.pAACContext, audio.nSampleRate, 16, audio.nChannels, kind) <= 0) {
-            audio.nSampleRate = 0;  // no track, and no further attempt
-            return 0;
-        }
-    }
+    if (muxer.pAACContext) return true;
+    if (audio.nSampleRate == 0) return false;
+    DebugLine("AAC_AnalyzeDataOpenStream...\n");
+    const auto kind = static_cast<AACDecoderKind>(audio.nCodec - MP4_ToAAC);
+    if (AAC_EncOpen(muxer.pAACContext, audio.nSampleRate, 16, audio.nChannels, kind) > 0) return true;
+    audio.nSampleRate = 0;  // no track, and no further attempt
+    return false;
+}
+
+int32_t EncodeSound(mp4muxer_t& muxer, Bytes data, std::chrono::microseconds time) {
+    if (!OpenEncoder(muxer)) return 0;
     if (IsSoundMissing(muxer, time, AAC_EncGetDuration(*muxer.pAACContext, data.size()))) EncodeSilence(muxer, time);
     int32_t nResult = 0;
     while (!data.empty()) {
@@ -327,6 +334,12 @@ int32_t MP4_WriteVideoData(mp4muxer_t& muxer, const uint8_t* pData, size_t nLeng
         code = next;
     }
     return AddSample(muxer, muxer.video, nOffset, bSync);
+}
+
+std::chrono::microseconds MP4_GetSoundDuration(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength) {
+    if (muxer.audio.nCodec == MP4_AAC) return GetAacDuration(muxer, {pData, nLength});
+    const bool bEncoded = muxer.audio.nCodec >= MP4_ToAAC && muxer.audio.nCodec <= MP4_ToAACLast && OpenEncoder(muxer);
+    return bEncoded ? AAC_EncGetDuration(*muxer.pAACContext, nLength) : std::chrono::microseconds();
 }
 
 int32_t AAC_AnalyzeDataOpenStream(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength,

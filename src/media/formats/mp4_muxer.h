@@ -87,6 +87,8 @@ void MP4_SetAudioTrack(mp4muxer_t& muxer, uint8_t nCodec, uint32_t nSampleRate, 
 
 // One picture as a byte stream with start codes. Data before the track is set is ignored.
 int32_t MP4_WriteVideoData(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength);
+// How long a block of sound is; 0 for one that the file can't take.
+std::chrono::microseconds MP4_GetSoundDuration(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength);
 // One block of sound as the device sent it. Its time counts from the first picture: when the sound before it ends much
 // earlier, silence goes between them.
 int32_t AAC_AnalyzeDataOpenStream(mp4muxer_t& muxer, const uint8_t* pData, size_t nLength,

@@ -122,12 +122,22 @@ int32_t CMp4Recorder::WriteAudio(const FrameInfo& frame) {
 }
 
 void CMp4Recorder::WriteWaitingSound() {
-    const uint8_t* pData = m_sound.data();
-    for (const SoundBlock& block : m_soundBlocks) {
-        if (AAC_AnalyzeDataOpenStream(*m_pMuxer, pData, block.nLength, m_times->GetTime(block.nPicture)) != 0) {
-            m_bFailed = true;
-        }
-        pData += block.nLength;
+    // Some devices send the sound of a second at once, behind its pictures. So a block comes no later than leaves room
+    // for those up to each next picture.
+    std::vector<CPictureTimes::Time> begins(m_soundBlocks.size());
+    const uint8_t* pData = m_sound.data() + m_sound.size();
+    auto latest = CPictureTimes::Time::max();
+    for (size_t i = m_soundBlocks.size(); i-- > 0;) {
+        const SoundBlock& block = m_soundBlocks[i];
+        pData -= block.nLength;
+        latest = std::min(latest, m_times->GetTime(block.nPicture + 1));
+        latest -= MP4_GetSoundDuration(*m_pMuxer, pData, block.nLength);
+        begins[i] = std::min(latest, m_times->GetTime(block.nPicture));
+    }
+    for (size_t i = 0; i < m_soundBlocks.size(); ++i) {
+        const size_t nLength = m_soundBlocks[i].nLength;
+        if (AAC_AnalyzeDataOpenStream(*m_pMuxer, pData, nLength, begins[i]) != 0) m_bFailed = true;
+        pData += nLength;
     }
     m_soundBlocks.clear();
     m_sound.clear();
