@@ -4,6 +4,8 @@
 #include <thread>
 
 #include "api/live_test.h"
+#include "api/transfer_test.h"
+#include "simulator/upload_desk.h"
 #include "transport/nat_service.h"
 
 namespace {
@@ -142,6 +144,43 @@ TEST_F(NatLogin, ComesBackWhenItWasLost) {
     EXPECT_TRUE(m_events.AwaitEvent("lost " + std::to_string(lLoginID) + " SIM0000001"));
     EXPECT_TRUE(m_events.AwaitEvent("back " + std::to_string(lLoginID) + " SIM0000001"));
     EXPECT_EQ(AskValue(lLoginID, 1), "back");
+}
+
+// Firmware for a device whose path carries nothing for a while.
+class NatUpgrade : public NatLogin {
+  protected:
+    void Start(int32_t nSize) {
+        Intervals().nOfflineHoldMs = 60000;  // the login stays, and with it the handle
+        m_lLoginID = LogInBySerial(QVNET_LOGIN_SERIAL).lLoginID;
+        media_test::WriteFile(m_folder / "firmware", media_test::Text(MakeFileBytes(nSize)));
+        m_lHandle = QVNET_StartUpgrade_V30(m_lLoginID, 5, 6, (m_folder / "firmware").c_str(),
+                                           CTransferReports::OnUpgrade, &m_reports);
+        ASSERT_GT(m_lHandle, 0);
+        m_service.m_nLossPercent = 100;
+    }
+
+    const media_test::TestFolder m_folder;
+    const CUploadDesk m_desk{m_device};
+    CTransferReports m_reports;
+    int32_t m_lLoginID = 0;
+    int32_t m_lHandle = 0;
+};
+
+TEST_F(NatUpgrade, WaitsForASlowLink) {
+    constexpr int32_t kSize = 100000;
+    Start(kSize);
+    const CNatSeconds longOnes(10000);  // the link isn't given up
+    const int32_t lPort = QVNET_CreateTransComChannel(m_lLoginID, 0, 4, 8, 1, 3, nullptr, nullptr);
+    while (QVNET_SendTransComData(lPort, "x", 1) == 1) {
+        // until the link takes no more
+    }
+    ASSERT_EQ(QVNET_SendUpgrade(m_lHandle), 1);
+    std::this_thread::sleep_for(200ms);  // several steps
+    m_service.m_nLossPercent = 0;
+    EXPECT_EQ(m_reports.AwaitLast(0, -1),
+              CTransferReports::OfBlocks(kSize, 4096, {{kSize, -1}, {-1, 40}, {-1, 100}, {0, -1}}));
+    EXPECT_TRUE(m_desk.GetFirmware().strBytes == MakeFileBytes(kSize));
+    EXPECT_EQ(QVNET_StopUpgrade(m_lHandle), 1);
 }
 
 TEST_F(NatLogin, GoesStraightToADeviceWithAPublicAddress) {

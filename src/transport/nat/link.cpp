@@ -143,7 +143,7 @@ int32_t CWQLink::Send(const CWQBlockType& type, std::span<const uint8_t> data, b
     lock.unlock();
 
     const auto block = outbox->Add(type, data);
-    if (!block) return 0;
+    if (!block) return outbox->IsClosed() ? 0 : CWQOutbox::kFull;
     if (records) {
         records->Flush();
     } else {

@@ -49,7 +49,7 @@ class CWQNat {
                            const std::function<void(int32_t nLinkId, uint32_t nSessionId)>& onNumbered = {});
     void wq_nat_close(int32_t nLinkId, uint32_t nSessionId = 0);
     // The bytes sent, or that wait to be sent if the caller doesn't. 0 when the link is not connected, -1 for a wrong
-    // number or a broken stream, -3 when the peer hasn't acknowledged them.
+    // number or a broken stream, -3 when the peer hasn't acknowledged them, -4 when too many blocks wait already.
     int32_t wq_nat_send(int32_t nLinkId, std::span<const uint8_t> data, bool bAcknowledge, bool bWait = true,
                         uint32_t nSessionId = 0) {
         return SendBlock(nLinkId, {.bAcknowledge = bAcknowledge}, data, bWait, nSessionId);

@@ -267,6 +267,7 @@ int32_t TPWQNatClient::Send(int32_t, AX_OS::CRefPtr<CAutoBuffer> buffer) {
     const Link link = GetLink();
     if (link.nId == 0 || !buffer) return kTransportFailed;
     const int32_t nSent = GetNat().wq_nat_send(link.nId, buffer->GetBytes(), true, false, link.nSessionId);
+    if (nSent == CWQOutbox::kFull) return kTransportQueueFull;
     return nSent >= 1 ? kTransportSent : kTransportFailed;
 }
 

@@ -10,6 +10,11 @@ CWQOutbox::BlockRef CWQOutbox::Add(const CWQBlockType& type, std::span<const uin
     return block;
 }
 
+bool CWQOutbox::IsClosed() const {
+    std::lock_guard lock(m_mutex);
+    return m_bClosed;
+}
+
 int32_t CWQOutbox::Await(const BlockRef& block) {
     std::unique_lock lock(m_mutex);
     m_done.wait(lock, [&] { return block->bDone; });

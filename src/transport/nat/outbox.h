@@ -36,9 +36,11 @@ class CWQOutbox {
     };
     using BlockRef = std::shared_ptr<Block>;
     static constexpr size_t kMaxBlocks = 10000;
+    static constexpr int32_t kFull = -4;  // what becomes of a block that finds no place
 
     // None when too many wait already, or when the link is down.
     BlockRef Add(const CWQBlockType& type, std::span<const uint8_t> data);
+    bool IsClosed() const;
     // What became of a block: its length, or why it couldn't be sent.
     int32_t Await(const BlockRef& block);
 
@@ -50,7 +52,7 @@ class CWQOutbox {
   private:
     void Finish(Block& block, int32_t nResult);
 
-    std::mutex m_mutex;
+    mutable std::mutex m_mutex;
     std::condition_variable m_done;
     std::deque<BlockRef> m_blocks;
     bool m_bClosed = false;
