@@ -45,6 +45,9 @@ class ISDKConnection : public AX_OS::IReferable {
 
     virtual bool IsConnected() const = 0;
 
+    // Whether the peer has taken all that was sent. A lost connection tells how it was in the end.
+    virtual bool HasPeerTakenAll() const { return true; }
+
     // 0 while not connected. Then 1, or what the owner has made of it: the meaning of other values is its own.
     virtual uint32_t GetConState() const { return IsConnected() ? 1 : 0; }
     virtual void SetConState(uint32_t /*nState*/) {}

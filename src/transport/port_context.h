@@ -56,6 +56,7 @@ class TPPortContext : public ISDKConnection, public ITPObject {
     int32_t Send(int32_t nSendId, AX_OS::CRefPtr<CAutoBuffer> buffer) override;
     int32_t Close() override;
     bool IsConnected() const override;
+    bool HasPeerTakenAll() const override;  // what its system has taken counts
 
     // What to send whenever an interval has passed. A peer that is silent for a few of them counts as lost.
     int32_t SetHeartbeat(const void* pPacket, int32_t nLength, std::chrono::milliseconds interval);
@@ -65,9 +66,6 @@ class TPPortContext : public ISDKConnection, public ITPObject {
     // A paused connection leaves what arrives to the system, which in the end holds the peer back. One
     // that is opened again isn't paused.
     void SetRecvPaused(bool bPaused);
-
-    // Whether the peer's system has taken all that was sent. A lost connection tells how it was in the end.
-    bool HasPeerTakenAll() const;
 
     // Gives the connection up as lost: the owner is told on a worker, once what has been received is delivered.
     void Disconnect(EDisconnectReason eReason);

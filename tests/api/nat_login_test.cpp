@@ -166,6 +166,34 @@ class NatUpgrade : public NatLogin {
     int32_t m_lHandle = 0;
 };
 
+TEST_F(NatUpgrade, TellsWhenFirmwareIsLostOnItsWay) {
+    for (const uint32_t nVersion : {53U, 35U}) {  // with a stream, and without
+        SCOPED_TRACE(nVersion);
+        m_service.m_nVersion = nVersion;
+        Start(100);
+        ASSERT_EQ(QVNET_SendUpgrade(m_lHandle), 1);
+        m_reports.AwaitLast(100, -1);
+        const CNatSeconds seconds(20);
+        m_reports.AwaitLast(0, -2);
+        EXPECT_EQ(QVNET_StopUpgrade(m_lHandle), 1);
+        EXPECT_EQ(QVNET_Logout(m_lLoginID), 1);
+        m_service.m_nLossPercent = 0;
+    }
+}
+
+TEST_F(NatUpgrade, HasNotFailedWhenTheDeviceRestartsWithAllOfIt) {
+    const CUploadDesk silent(m_device, {.strFirmwareVerdict = ""});
+    Start(100);
+    m_service.m_nLossPercent = 0;
+    Intervals().nOfflineHoldMs = 20;
+    ASSERT_EQ(QVNET_SendUpgrade(m_lHandle), 1);
+    m_reports.AwaitLast(-1, 100);
+    std::this_thread::sleep_for(200ms);  // the library hears that all has arrived
+    m_device.DropLinks();
+    EXPECT_TRUE(m_events.AwaitEvent("lost " + std::to_string(m_lLoginID) + " SIM0000001"));
+    EXPECT_EQ(m_reports.Get().back(), std::pair(-1, 100));
+}
+
 TEST_F(NatUpgrade, WaitsForASlowLink) {
     constexpr int32_t kSize = 100000;
     Start(kSize);

@@ -113,7 +113,7 @@ void CFileTransfers::Poll() {
 // A device that has everything may well restart without a verdict.
 bool CFileTransfers::IsEndUntaken() const {
     if (!m_bEndOnItsWay) return false;
-    const auto link = m_connection.GetLink(kMainLink).Cast<CSDKTcpClient>();
+    const Link link = m_connection.GetLink(kMainLink);
     return link && !link->HasPeerTakenAll();
 }
 

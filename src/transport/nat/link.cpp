@@ -167,6 +167,12 @@ bool CWQLink::SendPortData(uint16_t nPort, std::span<const uint8_t> data) {
     return SendDatagramAndUnlock(lock, m_sockets[m_ePath].Get(), message.GetBytes(), m_endpoint);
 }
 
+// A block leaves the outbox when the stream has it, so the outbox comes first.
+bool CWQLink::HasPeerTakenAll() const {
+    std::lock_guard lock(m_mutex);
+    return (!m_outbox || m_outbox->HasSentAll()) && (!m_records || m_records->HasPeerTakenAll());
+}
+
 bool CWQLink::IsAnsweredBy(const CWQPacket& introduction) const {
     return introduction.U32At(328) == m_party.nSessionId && introduction.TextAt(8, kIdField) == m_party.strPeerId;
 }

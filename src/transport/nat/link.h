@@ -95,6 +95,7 @@ class CWQLink {
     // be.
     int32_t Send(const CWQBlockType& type, std::span<const uint8_t> data, bool bWait);
     bool SendPortData(uint16_t nPort, std::span<const uint8_t> data);
+    bool HasPeerTakenAll() const;  // what was sent, but for port data
 
     // What the service says.
     bool IsAnsweredBy(const CWQPacket& introduction) const;

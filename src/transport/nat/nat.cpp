@@ -120,6 +120,12 @@ int32_t CWQNat::SendBlock(int32_t nLinkId, const CWQBlockType& type, std::span<c
     return link ? link->Send(type, data, bWait) : 0;
 }
 
+bool CWQNat::HasPeerTakenAll(int32_t nLinkId, uint32_t nSessionId) const {
+    const auto run = GetRun();
+    const auto link = run ? run->m_links.Find(nLinkId, nSessionId) : nullptr;
+    return !link || link->HasPeerTakenAll();
+}
+
 int32_t CWQNat::wq_nat_send_port(int32_t nLinkId, uint16_t nPort, std::span<const uint8_t> data, uint32_t nSessionId) {
     constexpr size_t kMaxPortData = 1400;
     if (nPort == 0) return -3;

@@ -56,6 +56,8 @@ class CWQNat {
     }
     int32_t SendBlock(int32_t nLinkId, const CWQBlockType& type, std::span<const uint8_t> data, bool bWait = true,
                       uint32_t nSessionId = 0);
+    // Whether the peer has all that was sent. True also for a link that has ended.
+    bool HasPeerTakenAll(int32_t nLinkId, uint32_t nSessionId) const;
     // One datagram of at most 1400 bytes, which may get lost: its length; 0 when the link is not connected, -1 for a
     // wrong number, -2 for too many bytes, -3 for port 0.
     int32_t wq_nat_send_port(int32_t nLinkId, uint16_t nPort, std::span<const uint8_t> data, uint32_t nSessionId = 0);

@@ -252,6 +252,7 @@ void TPWQNatClient::LoseLink(int32_t nLinkId) {
     {
         std::lock_guard lock(m_mutex);
         if (m_link.nId != nLinkId) return;
+        m_bLostSends = !GetNat().HasPeerTakenAll(m_link.nId, m_link.nSessionId);
         m_link = {};
         if (m_bConnecting) nLinkId = 0;
     }
@@ -289,6 +290,11 @@ int32_t TPWQNatClient::Close() {
 bool TPWQNatClient::IsConnected() const {
     std::lock_guard lock(m_mutex);
     return m_link.nId != 0 && m_bUp && !m_bConnecting;
+}
+
+bool TPWQNatClient::HasPeerTakenAll() const {
+    std::lock_guard lock(m_mutex);
+    return m_link.nId == 0 ? !m_bLostSends : GetNat().HasPeerTakenAll(m_link.nId, m_link.nSessionId);
 }
 
 std::string TPWQNatClient::GetPeerAddress() const {

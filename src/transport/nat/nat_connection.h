@@ -73,6 +73,7 @@ class TPWQNatClient : public ISDKConnection {
     int32_t Close() override;
 
     bool IsConnected() const override;
+    bool HasPeerTakenAll() const override;
     std::string GetPeerAddress() const;  // what the service says of the device; empty until then
 
     // What the client reports.
@@ -109,6 +110,7 @@ class TPWQNatClient : public ISDKConnection {
     mutable std::mutex m_mutex;
     Link m_link;
     bool m_bUp = false;
+    bool m_bLostSends = false;   // with the last link
     bool m_bConnecting = false;  // somebody waits for the outcome, and hears of a loss that way
     CWQClock::time_point m_connectEnd;
     bool m_bClosed = false;

@@ -15,6 +15,11 @@ bool CWQOutbox::IsClosed() const {
     return m_bClosed;
 }
 
+bool CWQOutbox::HasSentAll() const {
+    std::lock_guard lock(m_mutex);
+    return m_blocks.empty() && !m_bFailed;
+}
+
 int32_t CWQOutbox::Await(const BlockRef& block) {
     std::unique_lock lock(m_mutex);
     m_done.wait(lock, [&] { return block->bDone; });
@@ -44,5 +49,6 @@ void CWQOutbox::Close(int32_t nResult) {
 void CWQOutbox::Finish(Block& block, int32_t nResult) {
     block.bDone = true;
     block.nResult = nResult;
+    m_bFailed = nResult < 0;
     m_done.notify_all();
 }

@@ -41,6 +41,7 @@ class CWQOutbox {
     // None when too many wait already, or when the link is down.
     BlockRef Add(const CWQBlockType& type, std::span<const uint8_t> data);
     bool IsClosed() const;
+    bool HasSentAll() const;  // nothing waits, and the last block has not failed
     // What became of a block: its length, or why it couldn't be sent.
     int32_t Await(const BlockRef& block);
 
@@ -56,4 +57,5 @@ class CWQOutbox {
     std::condition_variable m_done;
     std::deque<BlockRef> m_blocks;
     bool m_bClosed = false;
+    bool m_bFailed = false;  // the last one that is done
 };

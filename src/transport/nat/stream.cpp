@@ -113,6 +113,11 @@ int32_t CWQStream::GetFreeSpace(uint16_t& nPayload) const {
     return m_bOpen ? static_cast<int32_t>(GetFreeBlocks() * m_nPayload) : -1;
 }
 
+bool CWQStream::HasPeerTakenAll() const {
+    std::lock_guard lock(m_mutex);
+    return m_nFirst == m_nNext;
+}
+
 int32_t CWQStream::Read(std::span<uint8_t> buffer) {
     Lock lock(m_mutex);
     m_readable.wait(lock, [this] { return !m_bOpen || m_incoming[0].bHeld; });

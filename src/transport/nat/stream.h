@@ -44,6 +44,8 @@ class CWQStream {
     int32_t Write(std::span<const uint8_t> data);
     // What Write would take now, and the largest payload of a packet; -1 when the stream is closed.
     int32_t GetFreeSpace(uint16_t& nPayload) const;
+    // Whether all that was written has arrived, also of a closed stream.
+    bool HasPeerTakenAll() const;
     // Waits for data that is next in order. The bytes read, not beyond the end of a message; -1 when the stream is
     // closed and nothing is left.
     int32_t Read(std::span<uint8_t> buffer);
