@@ -148,6 +148,33 @@ TEST_F(F6Settings, ARuleKeepsWhatWasNotChanged) {
     EXPECT_EQ(m_device.GetF6Config(strLine).ToText(), line("[7,9]", strFilter));
 }
 
+TEST_F(F6Settings, ARuleKeepsTheEntriesThatItsStructureDoesNotShow) {
+    const std::string strName = "VideoAnalyseRuleV2.[0].AtmPeopleLongOperation";
+    const auto changed = [&](const std::string& strHandler, const std::function<void(EVENT_HANDLER_CFG&)>& change) {
+        Holds(strName, "[{'AtmPeopleLongOperation':[{'Name':'Gate','EventHandler':{" + strHandler + "}}]}]");
+        EXPECT_EQ(Get(QVNET_CONFIG_ANALYSIS_RULES, 0, *m_rules, 256), 1);
+        change(m_rules->stRule[0].stHandler);
+        EXPECT_EQ(Set(QVNET_CONFIG_ANALYSIS_RULES, 0, *m_rules, 256), 1);
+        const CJson table = m_device.GetF6Config(strName);
+        return table.View()[0]["AtmPeopleLongOperation"][0]["EventHandler"].ToText();
+    };
+    // Of 20 channels the structure has room for 16.
+    const auto channels = [](int nFirst) {
+        std::string strChannels;
+        for (int i = nFirst; i < 20; ++i)
+            strChannels += (i == nFirst ? "" : ",") + std::to_string(i);
+        return "'RecordChannels':[" + strChannels + "]";
+    };
+    const auto removeFirst = [](int nCount) {
+        return [=](EVENT_HANDLER_CFG& handler) {
+            std::rotate(handler.nRecordChannels, handler.nRecordChannels + nCount, handler.nRecordChannels + 16);
+            handler.nRecordChannelNum -= nCount;
+        };
+    };
+    for (const int nCount : {1, 16})
+        EXPECT_EQ(changed(channels(0), removeFirst(nCount)), Canonical("{" + channels(nCount) + "}"));
+}
+
 TEST_F(F6Settings, RulesAreKnownAgainByTheirNames) {
     const std::string strName = "VideoAnalyseRuleV2.[0].SSBSportsInvade";
     const auto getRules = [&] {

@@ -1,17 +1,36 @@
 #include "runtime/json/json_changes.h"
 
+#include <algorithm>
 #include <string>
 
 namespace {
 
+// Whether an array goes on behind what the structure holds of it. Lines and regions are of one piece: one that has
+// fewer points is another.
+bool HasRest(CJsonView array, CJsonView before) {
+    return before.IsArray() && array.GetSize() > before.GetSize() && !before[0][0].IsNumber();
+}
+
 void CarryMembers(CJsonRef object, CJsonView before, CJsonView after) {
     for (const std::string& strName : after.GetNames())
         if (after[strName] != before[strName]) CarryChanges(object[strName], before[strName], after[strName]);
-    for (const std::string& strName : before.GetNames())
-        if (after[strName].IsAbsent()) object.Remove(strName);
+    for (const std::string& strName : before.GetNames()) {
+        if (!after[strName].IsAbsent()) continue;
+        if (HasRest(object.View()[strName], before[strName])) {
+            CarryChanges(object[strName], before[strName], after[strName]);
+        } else {
+            object.Remove(strName);
+        }
+    }
 }
 
 void CarryElements(CJsonRef array, CJsonView before, CJsonView after) {
+    CJson rest;
+    if (after.GetSize() != before.GetSize()) {
+        for (size_t i = before.GetSize(); HasRest(array.View(), before) && i < array.View().GetSize(); ++i)
+            rest.Root().Append() = array.View()[i];
+        array.Shorten(std::min(before.GetSize(), after.GetSize()));
+    }
     const size_t nOld = array.View().GetSize();
     for (size_t i = 0; i < after.GetSize(); ++i) {
         if (i >= nOld) {
@@ -20,7 +39,8 @@ void CarryElements(CJsonRef array, CJsonView before, CJsonView after) {
             CarryChanges(array.At(i), before[i], after[i]);
         }
     }
-    if (after.GetSize() < before.GetSize()) array.Shorten(after.GetSize());
+    for (size_t i = 0; i < rest.View().GetSize(); ++i)
+        array.Append() = rest.View()[i];
 }
 
 }  // namespace
@@ -28,7 +48,7 @@ void CarryElements(CJsonRef array, CJsonView before, CJsonView after) {
 void CarryChanges(CJsonRef value, CJsonView before, CJsonView after) {
     if (before.IsObject() && after.IsObject()) {
         CarryMembers(value, before, after);
-    } else if (before.IsArray() && after.IsArray() && value.View().IsArray()) {
+    } else if (before.IsArray() && value.View().IsArray() && (after.IsArray() || HasRest(value.View(), before))) {
         CarryElements(value, before, after);
     } else {
         value = after;

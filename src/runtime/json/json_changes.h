@@ -2,7 +2,7 @@
 //
 // A structure that was read from a value is written to a text before and after its change. What differs between the two
 // is the change, and everything else of the value stays: members that the structure doesn't know, numbers that it has
-// rounded, texts that it has cut.
+// rounded, texts that it has cut, elements that it has no room for.
 #pragma once
 
 #include "runtime/json/json.h"
