@@ -198,7 +198,7 @@ JSON_TABLE(SizeFilter, RULE_SIZE_FILTER) = {
     FIELD_AS("Type", nType).Words(kFilterTypes),
     FIELD_AS("MinSize", fMinSize),
     FIELD_AS("MaxSize", fMaxSize),
-    LIST_AS("CalibrateBoxs", stBox, nBoxNum).Of<CalibrateBox>().Counts(),
+    LIST_AS("CalibrateBoxs", stBox, nBoxNum).Of<CalibrateBox>().KeepsPlaces(),
 };
 
 JSON_TABLE(RuleHeader, ANALYSE_RULE) = {
@@ -257,6 +257,8 @@ void ChangeRule(CJsonRef place, int32_t nType, const CHeldRule& held, const ANAL
     CJson after;
     BuildRule(before.Root(), nType, held.rule, held.rule.stSizeFilter.nPresent != 0);
     BuildRule(after.Root(), nType, rule, filter.nPresent != 0 || (nType == kCrossLineType && bNewFilter));
+    for (CJson* const pRule : {&before, &after})
+        AddUnreadLinks((*pRule)["EventHandler"], held.json["EventHandler"]);
     place = held.json;
     CarryChanges(place, before.View(), after.View());
 }

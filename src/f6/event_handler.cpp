@@ -71,7 +71,7 @@ JSON_TABLE(EventHandler, EVENT_HANDLER_CFG) = {
 
     FIELD_AS("VideoTitleEnable", nVideoTitleEnable).Flag(),
     Constant("VideoTitle", nullptr),  // stays when there is none
-    LIST_AS("VideoTitle", stVideoTitle, nVideoTitleNum).Of<Title>().Counts(),
+    LIST_AS("VideoTitle", stVideoTitle, nVideoTitleNum).Of<Title>().KeepsPlaces(),
 
     FIELD_AS("AlarmOutEnable", nAlarmOutEnable).Flag(),
     LIST_AS("AlarmOutChannels", nAlarmOutChannels, nAlarmOutChannelNum).Counts(),
@@ -89,7 +89,7 @@ JSON_TABLE(EventHandler, EVENT_HANDLER_CFG) = {
     FIELD_AS("SnapshotPeriod", nSnapshotPeriod),
     FIELD_AS("SnapshotTimes", nSnapshotTimes),
     FIELD_AS("SnapshotTitleEnable", nSnapshotTitleEnable).Flag(),
-    LIST_AS("SnapshotTitle", stSnapshotTitle, nSnapshotTitleNum).Of<Title>().Counts(),
+    LIST_AS("SnapshotTitle", stSnapshotTitle, nSnapshotTitleNum).Of<Title>().KeepsPlaces(),
 
     FIELD_AS("MatrixEnable", nMatrixEnable).Flag(),
     LIST_AS("MatrixChannels", nMatrixChannels, nMatrixChannelNum).Counts(),
@@ -112,4 +112,24 @@ bool ParseEventHandler(CJsonView value, EVENT_HANDLER_CFG& handler) {
 
 void BuildEventHandler(CJsonRef place, const EVENT_HANDLER_CFG& handler) {
     WriteFields(place, handler, kTable<EventHandler>);
+}
+
+void AddUnreadLinks(CJsonRef place, CJsonView present) {
+    const CJsonView entries = present["PtzLink"];
+    const size_t nEntries = std::min(entries.GetSize(), std::size(EVENT_HANDLER_CFG().stPtzLink));
+    CJson links;
+    links.Root() = place.View()["PtzLink"];
+    CJson all;
+    size_t nLink = 0;
+    for (size_t i = 0; i < nEntries; ++i) {
+        EVENT_HANDLER_PTZ_LINK unused;
+        if (!ReadPtzLink(entries[i], unused)) {
+            all.Root().Append() = entries[i];
+        } else if (nLink < links.View().GetSize()) {
+            all.Root().Append() = links.View()[nLink++];
+        }
+    }
+    for (; nLink < links.View().GetSize(); ++nLink)
+        all.Root().Append() = links.View()[nLink];
+    if (all.View().IsArray()) place["PtzLink"] = all.View();
 }

@@ -173,6 +173,34 @@ TEST_F(F6Settings, ARuleKeepsTheEntriesThatItsStructureDoesNotShow) {
     };
     for (const int nCount : {1, 16})
         EXPECT_EQ(changed(channels(0), removeFirst(nCount)), Canonical("{" + channels(nCount) + "}"));
+
+    // The structure shows one of these.
+    const struct {
+        std::vector<int32_t> numbers;
+        const char* szLinks;
+    } cases[] = {
+        {{3}, "['None',0],['Preset',3,0,0,7],['Tour',1]"},
+        {{4}, "['None',0],['Preset',4,0,0,7],['Tour',1]"},
+        {{3, 5}, "['None',0],['Preset',3,0,0,7],['Tour',1],['Preset',5,0,0,0]"},
+        {{}, "['None',0],['Tour',1]"},
+    };
+    for (const auto& [numbers, szLinks] : cases) {
+        const auto setNumbers = [&](EVENT_HANDLER_CFG& handler) {
+            handler.nPtzLinkNum = 0;
+            for (const int32_t nNumber : numbers) {
+                EVENT_HANDLER_PTZ_LINK& link = handler.stPtzLink[handler.nPtzLinkNum++];
+                link.nAction = QVNET_PTZ_LINK_PRESET;
+                link.nNumber = nNumber;
+            }
+        };
+        EXPECT_EQ(changed("'PtzLink':[['None',0],['Preset',3,0,0,7],['Tour',1]]", setNumbers),
+                  Canonical("{'PtzLink':[" + std::string(szLinks) + "]}"));
+    }
+
+    // An empty title has its place.
+    EXPECT_EQ(changed("'VideoTitle':[null,{'Text':'a'}]",
+                      [](EVENT_HANDLER_CFG& handler) { SafeStrCopy(handler.stVideoTitle[1].szText, "b"); }),
+              Canonical("{'VideoTitle':[null,{'Text':'b'}]}"));
 }
 
 TEST_F(F6Settings, RulesAreKnownAgainByTheirNames) {
