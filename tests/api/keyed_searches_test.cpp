@@ -200,10 +200,18 @@ TEST_P(FaceEventsTest, ALongRunOfStrangersIsNotTheEnd) {
     const int32_t lHandle = m_kind.pBegin(m_lLoginID);
     EXPECT_EQ(m_kind.pNext(lHandle, 20, kWait), (CFound{1, 0, Range(1, 20)}));
     EXPECT_EQ(m_kind.pNext(lHandle, 20, kWait), (CFound{1, 0, Range(21, 24)}));
+}
 
-    m_device.On(m_kind.pForm->szNext,
-                F6Reply(R"({"result":true,"params":{"Datas":)" + ListOf(32, R"({"code":"FaceStranger"})") + "}}"));
-    EXPECT_EQ(m_kind.pNext(lHandle, 32, kWait), (CFound{0, QVNET_ERROR_WRONG_ANSWER, {}}));
+// Some count their pages all the same.
+TEST_P(FaceEventsTest, ADeviceThatRepeatsItsPagesIsNotAskedForEver) {
+    for (const int nPages : {1, 2, 5}) {
+        m_device.On(m_kind.pForm->szNext, [nPages, pSeen = std::make_shared<int>()](const CDeviceRequest& request) {
+            const std::string strEvent = R"({"code":"FaceStranger","Data":)" + std::to_string(++*pSeen % nPages) + "}";
+            return F6Reply(R"({"result":true,"params":{"Page":)" + std::to_string(*pSeen) + R"(,"Datas":)" +
+                           ListOf(32, strEvent) + "}}")(request);
+        });
+        EXPECT_EQ(m_kind.pNext(m_kind.pBegin(m_lLoginID), 32, kWait), (CFound{0, QVNET_ERROR_WRONG_ANSWER, {}}));
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(All, FaceEventsTest, testing::Values(kKinds[0]), testing::PrintToStringParamName());

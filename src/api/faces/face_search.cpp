@@ -1,7 +1,8 @@
 #include "qvnet/face_search.h"
 
+#include <functional>
 #include <string>
-#include <utility>
+#include <unordered_set>
 
 #include "api/f6/f6_exports.h"
 #include "api/faces/face_api_server.h"
@@ -32,22 +33,22 @@ uint32_t Open(CFaceSearch& search, const FACE_SEARCH_CONDITION& condition, uint3
     return nError == kSuccess && search.nToken < 1 ? QVNET_ERROR_WRONG_ANSWER : nError;
 }
 
-// Long runs of strangers are nothing unusual, and some may look the same. But a device may also give one page for ever.
+// Long runs of strangers are nothing unusual, and some may look the same. But a device may also give one page for ever,
+// or begin again when it has no more.
 class CRepeatedEvents {
   public:
     bool AreTooMany(const std::string& strReply, size_t nEvents) {
         constexpr size_t kMost = 10000;
         CJson reply;
         reply.Parse(strReply);
-        std::string strEvents = reply.View()["params"].ToText();
-        m_nRepeated = strEvents == m_strBefore ? m_nRepeated + nEvents : 0;
-        m_strBefore = std::move(strEvents);
+        const size_t nPage = std::hash<std::string>()(reply.View()["params"]["Datas"].ToText());
+        m_nRepeated = m_pages.insert(nPage).second ? 0 : m_nRepeated + nEvents;
         return m_nRepeated > kMost;
     }
 
   private:
-    std::string m_strBefore;
-    size_t m_nRepeated = 0;
+    std::unordered_set<size_t> m_pages;  // hashes of all that have come
+    size_t m_nRepeated = 0;              // events since the last new page
 };
 
 CPager<FACE_MATCH_RECORD> MakePager(const CFaceSearch& search, uint32_t nWaitMs) {
