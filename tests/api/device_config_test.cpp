@@ -418,6 +418,36 @@ TEST_F(NetworkConfigTest, KeepsWhatTheSetHasMissed) {
     EXPECT_EQ(m_device.GetConfig(39, 1), "");
 }
 
+// Without that list the first interface would be taken for eth0.
+TEST_F(NetworkConfigTest, ChangesNoOtherInterfaceWhenTheSetHasMissedTheirNames) {
+    m_device.SetConfig(13, HostText(false, "Name F&&Extra&&&&eth0"));
+    const struct {
+        std::function<void(QVNET_NET_CFG&)> change;
+        bool bDone;
+    } cases[] = {
+        {[](QVNET_NET_CFG& config) { config.wValue62 = 5; }, true},
+        {[](QVNET_NET_CFG& config) { config.stInterface[0].byFlags ^= QVNET_NET_DHCP; }, false},
+        {[](QVNET_NET_CFG& config) { config.stInterface[0].byDefault = 1; }, false},
+        {[](QVNET_NET_CFG& config) { config.stHostF.byIfIndex = 0; }, false},
+    };
+    for (const char* szDhcp : {"eth1::1&&eth0::0", "eth1::0&&eth0::1", "eth1::1"}) {
+        m_device.SetConfig(35, szDhcp);
+        for (const auto& test : cases) {
+            SCOPED_TRACE(testing::Message() << szDhcp << ", case " << &test - cases);
+            m_device.SetConfig(39, "eth1::192.0.2.1::255.255.255.0::192.0.2.254&&eth0::192.0.3.1", 0);
+            m_device.SetConfig(39, "eth1,0,1::eth0,1,1&&lan5", 1);
+            QVNET_NET_CFG config;
+            ASSERT_EQ(Get(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+            test.change(config);
+            m_device.SetConfig(39, "", 0);
+            EXPECT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), test.bDone ? 0U : 0x80000038);
+            EXPECT_EQ(m_device.GetConfig(35), szDhcp);
+            EXPECT_NE(m_device.GetConfig(39, 1), "eth0");
+            EXPECT_EQ(m_device.GetConfig(13), HostText(false, "Name F&&Extra&&&&eth0"));
+        }
+    }
+}
+
 TEST_F(NetworkConfigTest, TellsWhatHasNotReachedTheDevice) {
     const auto setAddress = [](QVNET_NET_CFG& config) { SafeStrCopy(config.stInterface[1].szIP, "198.51.100.7"); };
     const auto setDhcp = [](QVNET_NET_CFG& config) { config.stInterface[1].byFlags ^= QVNET_NET_DHCP; };

@@ -87,6 +87,7 @@ uint32_t GetNetCfg(const CConfigCall& call, QVNET_NET_CFG& config) {
     interfaces.Show(config.stInterface);
     CNetworkGaps gaps;
     gaps.bInterfaces = !interfaces.IsWhole();
+    gaps.bNames = !interfaces.KnowsNames();
     ReadHosts(call, interfaces, config, gaps);
     gaps.known = config;
     call.device->SetNetworkGaps(gaps);
@@ -103,6 +104,7 @@ uint32_t SetNetCfg(const CConfigCall& call, const QVNET_NET_CFG& config) {
     if (call.QueryBlock(kMainBlock, kMainLength, block) != kSuccess) return QVNET_ERROR_SET_NETWORK;
     CNetInterfaces interfaces(call, block);
     CNetworkGaps gaps = call.device->GetNetworkGaps();
+    if (!gaps.bNames) interfaces.ForgetGuess();  // the application knows which is the first
     const bool bHosts = WriteHosts(call, interfaces, gaps, config);
     // What can't be compared with the device's own is compared with what the application has seen.
     QVNET_NET_CFG known{};

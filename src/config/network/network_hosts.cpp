@@ -134,9 +134,10 @@ bool WriteHostF(const CConfigCall& call, const CNetInterfaces& interfaces, const
     if (!WriteChanges(fields, shown, config, kText<HostF>)) return false;
     fields.resize(std::max(fields.size(), kFields));
     fields[kHostFValue].clear();
-    if (config.stHostF.byIfIndex != shown.stHostF.byIfIndex || fields[kHostFInterface].empty()) {
+    const bool bOther = config.stHostF.byIfIndex != shown.stHostF.byIfIndex;
+    if (bOther || fields[kHostFInterface].empty()) {
         const std::string strName = interfaces.GetName(config.stHostF.byIfIndex == 1 ? 1 : 0);
-        if (strName.empty() && !interfaces.KnowsNames()) return false;
+        if (bOther && strName.empty() && !interfaces.KnowsNames()) return false;
         fields[kHostFInterface] = strName;
     }
     return SetupHost(call, kHostF, IsOn(host, shown.stHostF, config.stHostF), fields);

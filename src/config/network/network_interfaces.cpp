@@ -224,6 +224,10 @@ std::string CNetInterfaces::GetName(size_t nInterface) const {
 
 // --- Writing
 
+void CNetInterfaces::ForgetGuess() {
+    if (!m_bNames) m_interfaces[0].szName[0] = '\0';
+}
+
 bool CNetInterfaces::CanWrite(std::span<const QVNET_NET_IF, 2> changed) {
     return std::ranges::all_of(changed, [](const QVNET_NET_IF& shown) {
         std::string strRecord;
@@ -316,8 +320,8 @@ bool CNetInterfaces::WriteDhcp(const CConfigCall& call) {
         };
         auto record = std::ranges::find_if(m_dhcp, isMeant);
         if (record == m_dhcp.end()) {
+            if (!m_bNames) return false;  // its name is a guess, or unknown
             if (!bOn) continue;
-            if (!m_bNames) return false;  // its name is a guess
             record = m_dhcp.insert(record, interface.szName);
         }
         CDhcpEntry entry{};

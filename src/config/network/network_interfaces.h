@@ -21,6 +21,9 @@ class CNetInterfaces {
     bool KnowsNames() const { return m_bNames; }   // the one with their names could
     std::string GetName(size_t nInterface) const;  // empty when there is none
 
+    // Without their names the first has the usual one, which may be another's. Forgets it then.
+    void ForgetGuess();
+
     // Whether the texts can stand in the lists.
     static bool CanWrite(std::span<const QVNET_NET_IF, 2> changed);
     // After a get that has missed a list: what the application has left as it knows it gets the device's values.

@@ -42,6 +42,7 @@ struct CNetworkGaps {
     bool bHostF = false;
     bool bHostG = false;
     bool bInterfaces = false;  // one of their lists
+    bool bNames = true;        // the one with their names, or there was no reading yet
     // As that reading gave them, or as the application has set them since: what it has set, it can take back.
     std::optional<QVNET_NET_CFG> known;
 };
