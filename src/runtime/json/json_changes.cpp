@@ -8,7 +8,7 @@ namespace {
 // Whether an array goes on behind what the structure holds of it. Lines and regions are of one piece: one that has
 // fewer points is another.
 bool HasRest(CJsonView array, CJsonView before) {
-    return before.IsArray() && array.GetSize() > before.GetSize() && !before[0][0].IsNumber();
+    return before.IsArray() && array.GetSize() > before.GetSize() && !array[0][0].IsNumber();
 }
 
 void CarryMembers(CJsonRef object, CJsonView before, CJsonView after) {
