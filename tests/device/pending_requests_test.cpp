@@ -1,6 +1,7 @@
 #include "device/connection/pending_requests.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <atomic>
 #include <thread>
@@ -44,6 +45,18 @@ TEST(PendingRequests, ARequestWithItsOwnIdNeedsNoFence) {
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
     requests.Sweep();
     EXPECT_EQ(nQuestions, 0);
+}
+
+// A busy application makes thousands of F6 calls in a second, each with an id of its own.
+TEST(PendingRequests, KeepNothingOfWhatIsAnswered) {
+    CPendingRequests requests([](const auto&, const auto&) { return true; });
+    const CoreFrame::CPduRef request = CSetIFrame::Create();
+    const size_t nBefore = mallinfo2().uordblks;
+    for (uint32_t nId = 0; nId < 10000; ++nId) {
+        requests.Add({0xF6, nId}, request);
+        EXPECT_EQ(requests.Take({0xF6, nId}), request);
+    }
+    EXPECT_LT(mallinfo2().uordblks, nBefore + 100000);
 }
 
 TEST(AnswerFence, IsNoSlowerForWhatTheDeviceDroppedBefore) {

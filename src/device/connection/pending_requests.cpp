@@ -132,7 +132,7 @@ void CPendingRequests::SendNext(const Key& key) {
                     lock.unlock();
                     return SetFence(key, request);
                 }
-                EndSent(line, nullptr);
+                GiveUpSent(line);
             }
             if (line.waiting.empty()) {
                 if (line.strFormer.empty() && line.givenUp.empty() && line.doubtEnd < now) m_lines.erase(it);
@@ -182,23 +182,24 @@ bool CPendingRequests::AskSerialNumber() {
     return m_sender(question, question->Encode());
 }
 
-// Without an answer the request has been given up. Nobody says that a device repeats the header of a configuration
-// request, so after an answered one that would prove nothing. Nor does an F5 answer that didn't repeat its request:
-// the next one may look the same.
+void CPendingRequests::GiveUpSent(Line& line) {
+    constexpr size_t kMostGivenUp = 16;
+    if (line.eFence != kFencePassed) line.doubtEnd = Clock::now() + milliseconds(Intervals().nSilenceMs);
+    if (std::string strTitle = GetTitle(line.sent.request); !strTitle.empty()) {
+        line.givenUp.push_back(std::move(strTitle));
+        if (line.givenUp.size() > kMostGivenUp) line.givenUp.pop_front();
+    }
+    EndSent(line, nullptr);
+}
+
+// Nobody says that a device repeats the header of a configuration request, so after an answered one that would prove
+// nothing. Nor does an F5 answer that didn't repeat its request: the next one may look the same.
 void CPendingRequests::EndSent(Line& line, const CDvripPDU* pAnswer) {
     const bool bMayComeStill = !pAnswer || pAnswer->GetCommand() == CJsonF5Config::kCommand;
     line.strFormer = bMayComeStill ? GetEcho(line.sent.request) : std::string();
     if (pAnswer && bMayComeStill && GetEcho(*pAnswer) != line.strFormer) line.strFormer.clear();
     line.bFormerAnswered = pAnswer != nullptr;
     line.formerEnd = Clock::now();
-    if (!pAnswer) {
-        constexpr size_t kMostGivenUp = 16;
-        if (line.eFence != kFencePassed) line.doubtEnd = line.formerEnd + milliseconds(Intervals().nSilenceMs);
-        if (std::string strTitle = GetTitle(line.sent.request); !strTitle.empty()) {
-            line.givenUp.push_back(std::move(strTitle));
-            if (line.givenUp.size() > kMostGivenUp) line.givenUp.pop_front();
-        }
-    }
     line.sent = {};
     line.eFence = kNoFence;
 }
