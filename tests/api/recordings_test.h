@@ -142,7 +142,7 @@ class RecordingsTest : public ApiTest, public testing::WithParamInterface<bool> 
     CSimulatedDevice m_device;
     CDeviceRecordings m_recordings;
     CRecordingReceiver m_receiver;
-    const int32_t m_lLoginID;
+    int32_t m_lLoginID;
     bool m_bFound = false;
 };
 

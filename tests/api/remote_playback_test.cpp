@@ -166,10 +166,19 @@ TEST_P(RemotePlaybackDvrip, ADeviceThatIgnoresStopsIsStartedAnew) {
     AddRecordings(2, 2000);
     m_recordings.SetRules({.nPerSecond = 100});
     m_device.On(0xC9, [](const CDeviceRequest&) { return CFrames(); });
-    const int32_t lHandle = ByTime(m_receiver);
-    ASSERT_TRUE(Await([&] { return m_receiver.CountBytes() > 0; }));
-    EXPECT_EQ(QVNET_SeekPlayBack(lHandle, 3000, QVNET_SEEK_NONE), 1);
-    EXPECT_EQ(QVNET_StopPlayBack(lHandle), 1);
+    for (const bool bFences : {true, false}) {
+        SCOPED_TRACE(bFences);
+        if (!bFences) {
+            m_device.On({0xA4, 7}, [](const CDeviceRequest&) { return CFrames(); });
+            QVNET_Logout(m_lLoginID);
+            m_lLoginID = LogIn(m_device);
+        }
+        Receiver receiver;
+        const int32_t lHandle = ByTime(receiver);
+        ASSERT_TRUE(Await([&] { return receiver.CountBytes() > 0; }));
+        EXPECT_EQ(QVNET_SeekPlayBack(lHandle, 3000, QVNET_SEEK_NONE), 1);
+        EXPECT_EQ(QVNET_StopPlayBack(lHandle), 1);
+    }
 }
 
 // Nothing shows any more that the stopped stream is over, and nothing has to.

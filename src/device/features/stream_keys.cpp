@@ -35,8 +35,9 @@ void CStreamKeys::Stop(uint32_t nKey, const Request& stop) {
     stopped.lastData = Clock::now();
     lock.unlock();
     CAnswerFence& fence = m_connection.GetPending().GetFence();
-    const auto pass = [=, this] { OnPassed(nKey, nStop, Clock::now() + milliseconds(Intervals().nLateAnswerMs)); };
-    if (!fence.Await(pass)) OnPassed(nKey, nStop, Clock::time_point::max());
+    const milliseconds late(Intervals().nLateAnswerMs);
+    const auto pass = [=, this] { OnPassed(nKey, nStop, Clock::now() + late); };
+    if (!fence.Await(pass)) OnPassed(nKey, nStop, Clock::now() + 2 * late);
 }
 
 void CStreamKeys::OnPassed(uint32_t nKey, uint32_t nStop, Clock::time_point latest) {

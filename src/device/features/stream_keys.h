@@ -2,8 +2,8 @@
 //
 // Devices label their data with a key at most, such as a channel, and go on sending for a while after a stop. So the
 // key is free again when the device has answered a fence behind the stop, and no data of it has come for a moment. With
-// a device that knows no fences the moment is all. One that goes on for a second behind the fence doesn't heed stops:
-// it takes the next start in place of one.
+// a device that knows no fences the moment is all. One that goes on for a second behind the fence, or for two without
+// any, doesn't heed stops: it takes the next start in place of one.
 #pragma once
 
 #include <chrono>
