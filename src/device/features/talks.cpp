@@ -64,7 +64,10 @@ bool CTalks::AreStopsSettled() {
     if (m_bFenced) return false;
     CAnswerFence& fence = m_connection.GetPending().GetFence();
     m_bFenced = fence.Await([this, nStops = m_nStops] { OnFencePassed(nStops); });
-    if (m_bFenced || Clock::now() < m_lastStop + milliseconds(Intervals().nLateAnswerMs)) return false;
+    const milliseconds hold(Intervals().nLateAnswerMs);
+    // Behind the hold the device needs some time to answer, too.
+    const bool bHasTime = m_waiting.front().end >= m_lastStop + 2 * hold;
+    if (m_bFenced || (bHasTime && Clock::now() < m_lastStop + hold)) return false;
     m_nSettled = m_nStops;
     return true;
 }
