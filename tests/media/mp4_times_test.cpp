@@ -177,6 +177,17 @@ TEST_F(Mp4TimesTest, HearsSoundInTimeThatComesBehindItsPictures) {
     EXPECT_THAT(BeepTimes(m_strPath), ElementsAre(DoubleNear(1, 0.03), DoubleNear(4, 0.03), DoubleNear(8.5, 0.03)));
 }
 
+TEST_F(Mp4TimesTest, HearsSoundInTimeThatComesBeforeItsPictures) {
+    m_beeps = {1.5, 4, 8.5};
+    for (int nSecond = 0; nSecond < 10; ++nSecond) {
+        for (int i = 0; i < 25; ++i)
+            SendSound(nSecond + i * 0.04);
+        Send(nSecond, nSecond + 1, 25, 1e9);
+    }
+    EXPECT_EQ(m_recorder.Close(), 1);
+    EXPECT_THAT(BeepTimes(m_strPath), ElementsAre(DoubleNear(1.5, 0.1), DoubleNear(4, 0.1), DoubleNear(8.5, 0.1)));
+}
+
 TEST_F(Mp4TimesTest, LetsSoundOutlastThePictures) {
     m_beeps = {1, 7.9};
     Send(0, 2, 25);

@@ -98,6 +98,7 @@ int32_t CMp4Recorder::WriteVideo(const FrameInfo& frame) {
     const int32_t nResult = MP4_WriteVideoData(*m_pMuxer, frame.pPayload, frame.nPayloadLength);
     if (m_pMuxer->video.samples.size() > nPictures) {
         m_bHasPicture = true;
+        m_nPictureTime = GetPackedTime(frame);
         if (m_times->Add(GetPackedTime(frame), bFollows)) WriteWaitingSound();
     }
     return nResult;
@@ -113,7 +114,9 @@ int32_t CMp4Recorder::WriteAudio(const FrameInfo& frame) {
         MP4_SetAudioTrack(*m_pMuxer, AudioTrackCodec(frame.nCodec), QvavCodec::GetSampleRate(frame.nSampleRateCode), 16,
                           std::max(frame.nChannels, 1U));
     }
-    m_times->AddSound(GetPackedTime(frame));
+    const uint32_t nTime = GetPackedTime(frame);
+    m_times->AddSound(nTime);
+    m_nAhead += (nTime > m_nPictureTime) - (nTime < m_nPictureTime);
     constexpr size_t kMostWaiting = 256 * 1024;
     if (m_sound.size() + frame.nPayloadLength > kMostWaiting) WriteWaitingSound();
     m_soundBlocks.push_back({frame.nPayloadLength, std::max(m_times->GetCount(), 1U) - 1});
@@ -130,7 +133,7 @@ void CMp4Recorder::WriteWaitingSound() {
     for (size_t i = m_soundBlocks.size(); i-- > 0;) {
         const SoundBlock& block = m_soundBlocks[i];
         pData -= block.nLength;
-        latest = std::min(latest, m_times->GetTime(block.nPicture + 1));
+        if (m_nAhead <= 0) latest = std::min(latest, m_times->GetTime(block.nPicture + 1));
         latest -= MP4_GetSoundDuration(*m_pMuxer, pData, block.nLength);
         begins[i] = std::min(latest, m_times->GetTime(block.nPicture));
     }
@@ -173,6 +176,7 @@ void CMp4Recorder::FinishFile() {
     }
     m_bSeenKey = false;
     m_times.reset();
+    m_nAhead = 0;
     MP4_FreeMuxer(m_pMuxer);
     m_params = {};
     m_bNewSound = false;

@@ -68,6 +68,8 @@ class CMp4Recorder {
     };
     std::vector<SoundBlock> m_soundBlocks;
     std::vector<uint8_t> m_sound;  // what they hold
+    uint32_t m_nPictureTime = 0;   // of the last picture, packed
+    int32_t m_nAhead = 0;  // blocks with a later second than the picture before them, less those with an earlier one
 
     std::string m_strPath;       // of the first file
     uint32_t m_nLastNumber = 0;  // in the name of the latest one
