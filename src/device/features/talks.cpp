@@ -66,8 +66,9 @@ bool CTalks::AreStopsSettled() {
     m_bFenced = fence.Await([this, nStops = m_nStops] { OnFencePassed(nStops); });
     const milliseconds hold(Intervals().nLateAnswerMs);
     // Behind the hold the device needs some time to answer, too.
-    const bool bHasTime = m_waiting.front().end >= m_lastStop + 2 * hold;
-    if (m_bFenced || (bHasTime && Clock::now() < m_lastStop + hold)) return false;
+    const TalkStart& next = m_waiting.front();
+    const auto latest = next.end - milliseconds(next.request->GetTimeout()) * 3 / 4;
+    if (m_bFenced || Clock::now() < std::min(m_lastStop + hold, latest)) return false;
     m_nSettled = m_nStops;
     return true;
 }
