@@ -429,6 +429,7 @@ TEST_F(NetworkConfigTest, ChangesNoOtherInterfaceWhenTheSetHasMissedTheirNames) 
         {[](QVNET_NET_CFG& config) { config.stInterface[0].byFlags ^= QVNET_NET_DHCP; }, false},
         {[](QVNET_NET_CFG& config) { config.stInterface[0].byDefault = 1; }, false},
         {[](QVNET_NET_CFG& config) { config.stHostF.byIfIndex = 0; }, false},
+        {[](QVNET_NET_CFG& config) { config.stInterface[1].byDefault = 1; }, false},
     };
     for (const char* szDhcp : {"eth1::1&&eth0::0", "eth1::0&&eth0::1", "eth1::1"}) {
         m_device.SetConfig(35, szDhcp);

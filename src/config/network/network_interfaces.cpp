@@ -299,7 +299,7 @@ bool CNetInterfaces::HasWritten(std::span<const QVNET_NET_IF, 2> known, std::spa
         const bool bHardware = (IsMode(to.byMode) && from.byMode != to.byMode) || !IsSame(from.szMAC, to.szMAC);
         if ((bRoute || bHardware) && m_abilities[kAbilityManyInterfaces] != 0 && !m_bListWritten) return false;
         const bool bDefault = from.byDefault != 1 && to.byDefault == 1;
-        if (bDefault && m_abilities[kAbilityDefaultInterface] != 0 && !m_bDefaultWritten) return false;
+        if (bDefault && m_abilities[kAbilityDefaultInterface] != 0 && !(bThere && m_bDefaultWritten)) return false;
     }
     return true;
 }
