@@ -125,6 +125,13 @@ inline int32_t LogIn(const CSimulatedDevice& device) {
     return result.lLoginID;
 }
 
+// For the answers of devices; 5000 by default.
+inline void SetWaitTime(uint32_t nWaitMs) {
+    NetworkParam param{};
+    param.nWaitTime = nWaitMs;
+    QVNET_SetNetworkParam(&param);
+}
+
 // Asks for an F5 setting of a channel that the device has been given with SetValue; empty without an answer.
 inline void SetValue(CSimulatedDevice& device, int nChannel, const std::string& strValue) {
     device.SetF5("VALUE", "{\"value\":\"" + strValue + "\"}", {{"Channel", nChannel}});

@@ -23,12 +23,6 @@ std::vector<std::string> GetVideoCalls(const CSimulatedDevice& device) {
     return calls;
 }
 
-void SetWaitTime(uint32_t nWaitMs) {
-    NetworkParam param{};
-    param.nWaitTime = nWaitMs;
-    QVNET_SetNetworkParam(&param);
-}
-
 TEST_F(LiveStreams, PlayTypesOnTheWire) {
     const struct {
         uint8_t nChannels;

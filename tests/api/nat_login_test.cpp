@@ -244,6 +244,7 @@ TEST_F(NatLogin, DevicesThatAreGoneHoldNobodyUp) {
 // Their logins are still there, and the application wants to see them.
 TEST_F(NatLogin, ViewsOfDevicesThatHaveFallenSilentHoldNobodyUp) {
     constexpr int kSilent = 33;
+    const CNatSeconds longOnes(4000);  // a busy machine needs them for so many links, and none is given up meanwhile
     CLiveDevice far(false, {.strUser = "vortal", .strSerial = "FAR"});
     const CNatRouter router(m_service, far.device);
     LoginRequestV30 request = MakeLogin(far.device);
@@ -254,7 +255,7 @@ TEST_F(NatLogin, ViewsOfDevicesThatHaveFallenSilentHoldNobodyUp) {
         logins.push_back(LogIn(request).lLoginID);
     ASSERT_THAT(logins, testing::Each(testing::Gt(0)));
 
-    const CNatSeconds longOnes(4000);  // no link is given up during the test
+    SetWaitTime(60000);  // nor a view
     m_service.m_bSilent = true;
     m_service.m_nLinkState = 0;
     m_service.Forget();
@@ -275,6 +276,7 @@ TEST_F(NatLogin, ViewsOfDevicesThatHaveFallenSilentHoldNobodyUp) {
         EXPECT_EQ(QVNET_Logout(lLoginID), 1);
     views.clear();
     EXPECT_LT(std::chrono::steady_clock::now() - begin, 15s) << "a logout ends the wait";
+    SetWaitTime(5000);
 }
 
 TEST_F(NatLogin, FailsWhenTheDeviceIsNotThere) {

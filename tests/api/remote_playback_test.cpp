@@ -23,11 +23,6 @@ class RemotePlayback : public RecordingsTest {
         return QVNET_PlayBackByRecordFileV3(m_lLoginID, &record, nullptr, Receiver::OnPosition, &m_receiver,
                                             Receiver::OnData, pOptions, &m_receiver);
     }
-    static void SetWait(uint32_t nWaitMs) {
-        NetworkParam param{};
-        param.nWaitTime = nWaitMs;
-        QVNET_SetNetworkParam(&param);
-    }
 };
 class RemotePlaybackF6 : public RemotePlayback {};
 class RemotePlaybackDvrip : public RemotePlayback {};
@@ -149,7 +144,7 @@ TEST_P(RemotePlayback, SeeksWithinARecordIntoAnotherAndAfterTheEnd) {
 TEST_P(RemotePlaybackDvrip, AStopDoesNotWaitForASeekIntoAnotherRecord) {
     AddRecordings(2, 100);
     m_recordings.SetRules({.bWaitsForSeek = true});
-    SetWait(60000);
+    SetWaitTime(60000);
     const int32_t lHandle = ByTime(m_receiver);
     m_device.Stall();
     std::thread seek([lHandle] { EXPECT_EQ(QVNET_SeekPlayBack(lHandle, 150, QVNET_SEEK_NONE), 0); });
@@ -159,7 +154,7 @@ TEST_P(RemotePlaybackDvrip, AStopDoesNotWaitForASeekIntoAnotherRecord) {
     seek.join();
     m_device.ReleaseAnswers();
     EXPECT_EQ(m_device.CountRequests(Start()), 1U);
-    SetWait(5000);
+    SetWaitTime(5000);
 }
 
 TEST_P(RemotePlaybackDvrip, ADeviceThatIgnoresStopsIsStartedAnew) {
@@ -185,7 +180,7 @@ TEST_P(RemotePlaybackDvrip, ADeviceThatIgnoresStopsIsStartedAnew) {
 TEST_P(RemotePlaybackDvrip, AStartBehindAStopFailsAtOnceWhenTheDeviceIsLost) {
     AddRecordings(1, 100);
     m_recordings.SetRules({.bWaitsForSeek = true});
-    SetWait(60000);
+    SetWaitTime(60000);
     QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
     Intervals().nReconnectMs = 60000;
     const RecordFileInfo record = Find().at(0);
@@ -201,7 +196,7 @@ TEST_P(RemotePlaybackDvrip, AStartBehindAStopFailsAtOnceWhenTheDeviceIsLost) {
     EXPECT_EQ(QVNET_StopPlayBack(lSecond), 1);
     EXPECT_EQ(ByFile(record), 0);
     EXPECT_LT(std::chrono::steady_clock::now() - begin, 30s);
-    SetWait(5000);
+    SetWaitTime(5000);
 }
 
 // The device has sent all of the record, and knows the stream no more.
@@ -426,7 +421,7 @@ TEST_P(RemotePlaybackF6, AStreamThatNobodyGetsIsDestroyed) {
     for (const auto& [szMethod, disturbance] : kCases) {
         m_device.ForgetRequests();
         m_device.Disturb(szMethod, disturbance, 1);
-        SetWait(disturbance.refusal ? kWait : 500);
+        SetWaitTime(disturbance.refusal ? kWait : 500);
         EXPECT_EQ(ByFile(record), 0);
         EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_NO_ANSWER);
         m_device.WaitFor(szMethod);
@@ -434,7 +429,7 @@ TEST_P(RemotePlaybackF6, AStreamThatNobodyGetsIsDestroyed) {
         m_device.WaitFor("fileStream.factory.destroy");
         EXPECT_TRUE(AwaitNoStream());
     }
-    SetWait(kWait);
+    SetWaitTime(kWait);
     m_device.On(Start(), F6Reply(R"({"result":false,"error":"Device is being used"})"));
     EXPECT_EQ(ByFile(record), 0);
     EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_DEVICE_IN_USE);

@@ -142,9 +142,7 @@ TEST_F(Talk, StartsAgainOnADeviceThatAnswersNeitherStopsNorFences) {
     device.On({0xA4, 7}, [](const CDeviceRequest&) { return CFrames(); });
     const int32_t lLoginID = LogIn(device);
     for (const uint32_t nWaitMs : {1000U, 5000U}) {  // the last is the default
-        NetworkParam param{};
-        param.nWaitTime = nWaitMs;
-        QVNET_SetNetworkParam(&param);
+        SetWaitTime(nWaitMs);
         for (int i = 0; i < 3; ++i) {
             const int32_t lHandle = QVNET_StartTalkV3(lLoginID, 0, OnSound, this);
             EXPECT_GT(lHandle, 0);
