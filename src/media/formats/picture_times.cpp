@@ -25,8 +25,7 @@ bool CPictureTimes::Add(uint32_t nPackedTime, bool bFollows) {
         m_clock.Advance(nPackedTime, bFollows ? std::max(nHeard + 1, CFrameClock::kLongestGap) : kLongestGap);
     if (nPicture == 0) return false;
     if (m_nFullEnd != 0 && (!nGap || !bFollows || *nGap > CFrameClock::kLongestGap)) {
-        m_bAdrift = true;
-        EndSecond(std::exchange(m_nFullEnd, 0), m_fullGap);
+        EndSecond(std::exchange(m_nFullEnd, 0), m_fullGap, true);
     }
     if (!nGap) {
         m_bAdrift = true;
@@ -43,29 +42,26 @@ bool CPictureTimes::Add(uint32_t nPackedTime, bool bFollows) {
     const auto nUsual = std::max(m_nInLastSecond, static_cast<uint32_t>(1s / m_announced));
     const bool bFull = m_nInLastSecond > 0 && !m_bAdrift && nInSecond > nUsual + nUsual / 2 + 1;
     if (const uint32_t nFullEnd = std::exchange(m_nFullEnd, 0); nFullEnd != 0) {
-        const bool bAdrift = std::exchange(m_bAdrift, !bFull);
-        EndSecond(nFullEnd, m_fullGap);
-        m_bAdrift = bAdrift;
+        EndSecond(nFullEnd, m_fullGap, !bFull);
     } else if (bFull) {
         m_nFullEnd = nPicture;
         m_fullGap = std::chrono::seconds(*nGap);
         return false;
     }
-    EndSecond(nPicture, std::chrono::seconds(*nGap));
+    EndSecond(nPicture, std::chrono::seconds(*nGap), std::exchange(m_bAdrift, false));
     return m_parts.size() > 1 || m_longest > 0s;
 }
 
-// The picture is the first of the next one.
-void CPictureTimes::EndSecond(uint32_t nPicture, Time gap) {
+// The picture is the first of the next one. A second of a clock that is adrift lasts as long as its pictures.
+void CPictureTimes::EndSecond(uint32_t nPicture, Time gap, bool bAdrift) {
     const uint32_t nInSecond = nPicture - m_nSecondStart;
-    const Time duration = m_bAdrift ? nInSecond * m_parts.back().step : gap;
+    const Time duration = bAdrift ? nInSecond * m_parts.back().step : gap;
     if (m_bAnchored) {
         m_lastSecond = {m_nSecondStart, m_nSecondStart, m_second, duration / nInSecond};
-        if (!m_bAdrift) m_nInLastSecond = nInSecond;
+        if (!bAdrift) m_nInLastSecond = nInSecond;
     }
     m_second += duration;
     m_nSecondStart = nPicture;
-    m_bAdrift = false;
     LeadToSecond(nPicture);
 }
 

@@ -48,7 +48,7 @@ class CPictureTimes {
     };
 
     void GoOnAfterGap(uint32_t nPicture, Time gap);
-    void EndSecond(uint32_t nPicture, Time gap);
+    void EndSecond(uint32_t nPicture, Time gap, bool bAdrift);
     void LeadToSecond(uint32_t nPicture);
     bool NarrowStep(uint32_t nPicture);
     Time GetClockTime(uint32_t nPicture) const;
