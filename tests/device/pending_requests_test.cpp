@@ -57,6 +57,16 @@ TEST(PendingRequests, KeepNothingOfWhatIsAnswered) {
         EXPECT_EQ(requests.Take({0xF6, nId}), request);
     }
     EXPECT_LT(mallinfo2().uordblks, nBefore + 100000);
+
+    // Nor of what is given up: no other request can get the answer.
+    Intervals().nLateAnswerMs = 1;
+    request->SetTimeout(1);
+    for (uint32_t nId = 0; nId < 10000; ++nId)
+        requests.Add({0xF6, nId}, request);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    requests.Sweep();
+    EXPECT_LT(mallinfo2().uordblks, nBefore + 100000);
+    Intervals().nLateAnswerMs = 1000;
 }
 
 TEST(AnswerFence, IsNoSlowerForWhatTheDeviceDroppedBefore) {

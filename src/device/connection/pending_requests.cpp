@@ -132,7 +132,7 @@ void CPendingRequests::SendNext(const Key& key) {
                     lock.unlock();
                     return SetFence(key, request);
                 }
-                GiveUpSent(line);
+                GiveUpSent(key, line);
             }
             if (line.waiting.empty()) {
                 if (line.strFormer.empty() && line.givenUp.empty() && line.doubtEnd < now) m_lines.erase(it);
@@ -182,9 +182,11 @@ bool CPendingRequests::AskSerialNumber() {
     return m_sender(question, question->Encode());
 }
 
-void CPendingRequests::GiveUpSent(Line& line) {
+void CPendingRequests::GiveUpSent(const Key& key, Line& line) {
     constexpr size_t kMostGivenUp = 16;
-    if (line.eFence != kFencePassed) line.doubtEnd = Clock::now() + milliseconds(Intervals().nSilenceMs);
+    if (line.eFence != kFencePassed && !TellsAll(key)) {
+        line.doubtEnd = Clock::now() + milliseconds(Intervals().nSilenceMs);
+    }
     if (std::string strTitle = GetTitle(line.sent.request); !strTitle.empty()) {
         line.givenUp.push_back(std::move(strTitle));
         if (line.givenUp.size() > kMostGivenUp) line.givenUp.pop_front();

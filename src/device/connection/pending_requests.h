@@ -86,7 +86,7 @@ class CPendingRequests {
     bool IsOpen(const Key& key, const Line& line) const;
     void SetFence(const Key& key, const CoreFrame::CPduRef& request);
     bool AskSerialNumber();
-    static void GiveUpSent(Line& line);
+    static void GiveUpSent(const Key& key, Line& line);
     static void EndSent(Line& line, const CDvripPDU* pAnswer);
     static bool IsForFormer(const Line& line, const CDvripPDU& answer);
     static bool TakeForGivenUp(Line& line, const CDvripPDU& answer);
