@@ -70,7 +70,8 @@ typedef struct QVNET_ALARM_CFG {
 
 /*
  * Of an input or a channel; needs the right "AlarmConfig". Those from number 32 on can be set only together with all
- * others. Devices with a protocol version of 2 or less have no alarm 244, no schedules, and few of a handler's fields.
+ * others. Devices with a QVNET_DEVSTATE_PROTOCOL_VERSION of 2 or less have no alarm 244, no schedules, and
+ * few of a handler's fields.
  */
 typedef struct QVNET_ALARM_CHANNEL_CFG {
     uint8_t byValue0; /* as in QVNET_ALARM_ENTRY */

@@ -34,7 +34,7 @@ typedef struct AlarmOutputAction {
 
 typedef struct AlarmOutputControl {
     uint16_t wIndex;
-    uint16_t wState;
+    uint16_t wState; /* 1, 2 and 0 are the device's 0, 1 and 2: on is 1 only in an AlarmIoState */
     uint8_t byReserved[28];
 } AlarmOutputControl;
 
@@ -56,7 +56,7 @@ QVNET_API int32_t QVNET_QueryIOControlState(int32_t lLoginID, int32_t nType, voi
  *
  * With QVNET_IO_OUTPUT_ACTION and QVNET_IO_OUTPUT_SWITCH an index of 20 or more ends the list, without an error. With
  * the other types it fails, as does one above the device's number of inputs or outputs; an index equal to that number
- * is sent.
+ * is sent. An unknown type does nothing, and succeeds.
  *
  * Returns 1 or 0.
  */

@@ -83,7 +83,8 @@ typedef void (*AlarmDownloadCallBack)(int32_t lLoginID, int32_t nTotal, int32_t 
  * Fetches the files of an alarm into a folder, for the data callback, or both. A login has one such download at a time.
  *
  * szFolder  is made when it isn't there; 259 characters at most. May be null when there is a data callback.
- * pAlarm    seven 32-bit words: word 0 is the id of the alarm, and words 5 and 6 name it to devices with "NewFs"
+ * pAlarm    no record of analytics_records.h, but seven 32-bit words: word 0 is the dwAlarmID of the alarm's record,
+ *           and words 5 and 6 name it to devices with "NewFs"
  * pOptions  may be null
  *
  * Returns a handle that all downloads of the login share, or 0: QVNET_ERROR_BUSY while the last one runs. A device that

@@ -47,7 +47,7 @@ typedef struct QVNET_CHANNEL_CFG {
     uint8_t byValue2[2];
     char szChannelName[32]; /* an empty one isn't written */
     QVNET_STREAM_FMT stStream[6];
-    QVNET_CHANNEL_EXTRA stExtra[2]; /* not on devices with a protocol version of 2 or less */
+    QVNET_CHANNEL_EXTRA stExtra[2]; /* not on devices with a QVNET_DEVSTATE_PROTOCOL_VERSION of 2 or less */
     uint32_t dwValue252;
     uint32_t dwValue256;
     uint32_t dwValue260; /* these four: 0 to 65535 */

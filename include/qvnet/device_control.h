@@ -21,6 +21,8 @@ extern "C" {
  * (begun)    The work may take longer than the wait: a device that stays silent is no failure, one that refuses is.
  *            With both marks, 1 means that no failure is known, not that the work is done.
  * (writes)   The library writes into the text, which therefore can't be a constant.
+ * (key)      The text is scrambled with the devices' own byte, which the environment variable QVNET_INFO_KEY gives.
+ *            Without it a device gets a text that it can't read.
  */
 enum {
     QVNET_CONTROL_REBOOT = 0,    /* none */
@@ -36,11 +38,11 @@ enum {
     QVNET_CONTROL_COMMAND_7 = 103,    /* QVNET_CONTROL_VALUES */
     QVNET_CONTROL_RECORD_1 = 104,     /* QVNET_RECORD_CONTROL (sent) */
     QVNET_CONTROL_RECORD_0 = 105,     /* QVNET_RECORD_CONTROL (sent) */
-    QVNET_CONTROL_INFO_0 = 106,       /* a text of at most 8 bytes (sent) */
-    /* A text of at most 1024 bytes. Only its first line travels: line feeds become zero bytes. (sent) (writes) */
+    QVNET_CONTROL_INFO_0 = 106,       /* a text of at most 8 bytes (sent) (key) */
+    /* A text of at most 1024 bytes. Its first line travels: line feeds become zero bytes. (sent) (writes) (key) */
     QVNET_CONTROL_INFO_1 = 107,
     QVNET_CONTROL_INFO_2 = 108, /* none (sent) */
-    QVNET_CONTROL_INFO_3 = 109, /* as QVNET_CONTROL_INFO_1 (sent) (writes) */
+    QVNET_CONTROL_INFO_3 = 109, /* as QVNET_CONTROL_INFO_1 (sent) (writes) (key) */
     /* Restores a part of the factory settings. A uint32_t tells the device which; one with a single channel is asked
      * over F6, and restores all but its network, its device information and "VSP_GAYS". */
     QVNET_CONTROL_RESTORE_EXCEPT = 110,

@@ -29,10 +29,10 @@ typedef struct DeviceLogCondition {
 typedef struct DeviceLogRecord {
     uint32_t dwLogType;
     uint32_t dwTime;
-    char szUser[16];
+    char szUser[16]; /* empty for a name of more than 15 bytes */
     uint8_t byReserved[3];
     uint8_t byBinary;   /* 1: the entry is 16 bytes of the device; 0: it is a text */
-    char szContent[80]; /* these bytes, or the text */
+    char szContent[80]; /* these bytes, or the text; empty for a text of more than 63 bytes */
 } DeviceLogRecord;
 
 /*

@@ -13,8 +13,10 @@ extern "C" {
 
 /* Each with what the value points to. Those for talks hold for the talks that are started afterwards. */
 enum {
-    QVNET_MODE_TALK_LOCAL = 0,  /* none: the library plays the device's sound. So it is after a login */
-    QVNET_MODE_TALK_RELAY = 1,  /* none: the sound only goes to the talk's callback */
+    /* None: a talk gets the loudspeaker, and its callback hands the device's sound to QVNET_AudioDec. So it is after a
+     * login. */
+    QVNET_MODE_TALK_LOCAL = 0,
+    QVNET_MODE_TALK_RELAY = 1,  /* none: talks don't touch the loudspeaker */
     QVNET_MODE_TALK_FORMAT = 2, /* QVNET_TALK_TYPE */
     /* A uint32_t with a place from 0 to 63 in its upper half and a value in its lower one. It is only kept. */
     QVNET_MODE_VALUE = 3,

@@ -123,8 +123,9 @@ typedef struct PnpRequest {
 } PnpRequest;
 
 /*
- * Tells a recorder to add or delete a camera, and waits one second. The exchange is scrambled with the setting
- * "pnp.key". The last argument isn't used.
+ * Tells a recorder to add or delete a camera, and waits one second. The exchange is scrambled with the devices' own 22
+ * characters, which the environment variable QVNET_PNP_KEY gives; without them no device understands it. The last
+ * argument isn't used.
  *
  * Returns 1 or 0; a refusal fails with QVNET_ERROR_NO_ANSWER, too.
  */

@@ -3,7 +3,8 @@
  *
  * Each start returns a download handle, or 0. QVNET_StopDownload frees it, also after the end; a lost connection frees
  * it too. Callbacks may come before the handle has been returned. Downloads share a channel's places with the playbacks
- * (remote_playback.h), and pause the device as these do. A path has 259 bytes at most.
+ * (remote_playback.h), and pause the device as these do. A path has 259 bytes at most, and a file that exists is
+ * overwritten.
  */
 #ifndef QVNET_DOWNLOAD_H
 #define QVNET_DOWNLOAD_H
@@ -50,7 +51,8 @@ QVNET_API int32_t QVNET_SetDownloadFileMode(int32_t lLoginID, int32_t nMode);
 
 /*
  * Needs a path or a data callback. The options may be null; their data flags aren't read. An offset fails with
- * QVNET_ERROR_NOT_SUPPORTED when it lies beyond the recording, or the device takes none.
+ * QVNET_ERROR_NOT_SUPPORTED when it lies beyond the recording, or the device takes none; the file then has only what
+ * stands behind it.
  *
  * A picture (QVNET_RECORD_PICTURE) is fetched as a whole file: it needs a path, and has no options or data callback.
  */

@@ -1,7 +1,8 @@
 /*
  * What QVNET_GetLastError tells.
  *
- * The library's own codes have the top bit set. Smaller ones are a device's own, handed on as they came.
+ * The library's own codes have the top bit set. Smaller ones are a device's own, handed on as they came: those of live
+ * views are named below.
  */
 #ifndef QVNET_ERRORS_H
 #define QVNET_ERRORS_H
@@ -31,6 +32,9 @@
 #define QVNET_ERROR_NO_F6 0x8000019CU         /* the device doesn't speak F6, or lacks the group of methods */
 #define QVNET_ERROR_NO_JSON 0x8000019EU       /* the text is no JSON object */
 #define QVNET_ERROR_FAILED 0xFFFFFFFFU        /* refused by the device, or anything else */
+
+#define QVNET_ERROR_VIEW_REFUSED 3U /* a live view hasn't come about: the device has refused it or didn't answer */
+#define QVNET_ERROR_VIEW_NO_RESOURCES 80U /* the device has no resources for one more live view */
 
 /* --- Starting, logging in, finding devices ------------------------------------------------------------------------ */
 

@@ -10,10 +10,19 @@
 extern "C" {
 #endif
 
+enum {
+    QVNET_F6_GROUP_LIVE_VIDEO = 0,
+    QVNET_F6_GROUP_FILE_STREAMS = 1,
+    QVNET_F6_GROUP_VIDEO_ANALYSIS = 2,
+    QVNET_F6_GROUP_EVENTS = 3,
+    QVNET_F6_GROUP_SERIAL_PORTS = 4,
+    QVNET_F6_GROUP_NETWORK_APPLICATIONS = 5,
+    QVNET_F6_GROUP_FACE_LIBRARY = 6,
+};
+
 typedef struct F6_GLOBAL_CAPS {
     int32_t nSupport;     /* 1: the device speaks F6 */
-    uint8_t byGroup[256]; /* 1 for each group of methods that the device has: 0 live video, 1 file streams, 2 video
-                             analysis, 3 events, 4 serial ports, 5 network applications, 6 face library */
+    uint8_t byGroup[256]; /* 1 for each group of methods that the device has: QVNET_F6_GROUP_... */
     uint8_t byReserved[4096];
 } F6_GLOBAL_CAPS;
 
@@ -25,6 +34,8 @@ typedef struct SYS_OPTION_CMP_INFO {
 
 /*
  * Asks what the device can do. Works for every device: nSupport is 1 when it speaks F6, else everything is 0.
+ *
+ * nWait  for the groups; whether the device speaks F6 is asked before, for up to 3 seconds
  *
  * Returns 1, or 0 without a record or when the device doesn't answer.
  */

@@ -32,7 +32,7 @@ typedef struct CROSS_FENCE_DETAIL {
 } CROSS_FENCE_DETAIL;
 
 typedef struct CROSS_REGION_DETAIL {
-    int32_t nAction;    /* 0 crosses, 1 appears, 2 disappears, 3 is inside */
+    int32_t nAction;    /* 0 crosses, 1 appears, 2 disappears, 3 is inside: other numbers than in a rule */
     int32_t nDirection; /* 0 enters, 1 leaves, 2 both */
 } CROSS_REGION_DETAIL;
 

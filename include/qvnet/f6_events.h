@@ -8,7 +8,8 @@
  * Callbacks run on threads of the library, in order for each login, and may call any function of it. What they are
  * given is valid during the call. What waits for a slow callback is limited: see qvnet/alarm_messages.h.
  *
- * The functions return 1 or 0; those that ask the device fail with QVNET_ERROR_NO_F6 when it doesn't speak F6.
+ * The functions return 1 or 0; those that ask the device fail with QVNET_ERROR_NO_F6 when it doesn't speak F6, and
+ * QVNET_F6_ListenAlarm with QVNET_ERROR_NOT_SUPPORTED. Channels count from 0.
  */
 #ifndef QVNET_F6_EVENTS_H
 #define QVNET_F6_EVENTS_H
@@ -101,7 +102,8 @@ QVNET_API int32_t QVNET_F6_SetAlarmPictureCallback(int32_t lLoginID, F6AlarmPict
  * Subscribes to events; devices with video analysis send them over a further connection. Fails with
  * QVNET_ERROR_NOT_SUPPORTED for a device without events.
  *
- * The subscription ends with the connection: renew it in the ReconnectCallBack.
+ * The subscription ends with the connection. Renew it once the ReconnectCallBack has come, on a thread of your own:
+ * while that callback waits for one device, no other login is told of anything.
  */
 QVNET_API int32_t QVNET_F6_ListenAlarm(int32_t lLoginID, const F6_ALARM_SUBSCRIBE* pSubscribe);
 /* Ends the latest subscription. When it has succeeded, no event, picture or video comes until the next one. */

@@ -99,7 +99,7 @@ enum {
  * nType      QVNET_F6_...
  * nRule      for QVNET_F6_ANALYSE_RULE the kind of rule, QVNET_F6_RULE_...; with any other number all
  *            kinds. Not read for other types.
- * nChannel   0 to 31, or a higher one that the device has; with any other number the table of all channels
+ * nChannel   0 to 31, or a higher one that the device has; any other number means all channels
  * szReply    gets the whole answer, with the table in params.table, and a zero byte at its end. Stays as it is when the
  *            answer and the zero byte don't fit; empty when the device gives none.
  * nSize      the size of that buffer
@@ -111,7 +111,8 @@ QVNET_API int32_t QVNET_GetF6DevConfig(int32_t lLoginID, int32_t nType, int32_t 
                                        uint32_t nSize, uint32_t* pnLength, uint32_t nWait);
 
 /*
- * Writes a table.
+ * Writes a table: the whole of it, so that what the text leaves out is gone. With a channel that the device doesn't
+ * have it is the table of all channels.
  *
  * szRequest  a JSON object with the table in params.table, of nLength bytes. The library adds what names the table.
  *

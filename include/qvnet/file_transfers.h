@@ -1,9 +1,9 @@
 /*
  * Files between the application's disk and a device: firmware, the device's configuration, the sounds of its alarms.
  *
- * A transfer has a handle from its start to its stop, which is needed also after it has ended by itself. A logout, and
- * the reconnection of a lost device, end it without a report and free its handle. It reports on threads of the library,
- * from where it may be stopped, and not any more once the stop has returned.
+ * A transfer has a handle from its start to its stop, which each start needs, also when the transfer has ended by
+ * itself. A logout, and the reconnection of a lost device, end it without a report and free its handle. It reports on
+ * threads of the library, from where it may be stopped, and not any more once the stop has returned.
  *
  * A path has 259 characters at most; a longer one fails with QVNET_ERROR_FILE. The callbacks may be null.
  */
@@ -17,6 +17,11 @@
 #ifdef __cplusplus
 extern "C" {
 #endif
+
+/* Positions that tell of an end. */
+#define QVNET_TRANSFER_DONE (-1)
+#define QVNET_TRANSFER_FAILED (-2)
+#define QVNET_TRANSFER_REFUSED (-3) /* by the device; of an import only */
 
 /* How far a transfer is, in bytes. Each kind says below how it reports its end. */
 typedef void (*TransferProgressCallBack)(int32_t lHandle, int32_t nTotal, int32_t nPosition, void* pUser);
@@ -66,8 +71,8 @@ QVNET_API int32_t QVNET_ImportConfigFile(int32_t lLoginID, int32_t nType, const 
 QVNET_API int32_t QVNET_StopImportCfgFile(int32_t lImportID);
 
 /*
- * Saves a device's configuration file of a type. The file is closed before the last report, which has the position -1,
- * or -2 when not all of it could be saved; it is (0, 0) when the device breaks off.
+ * Saves a device's configuration file of a type; one of 0 bytes leaves no file. The file is closed before the last
+ * report, which has the position -1, or -2 when not all of it could be saved; it is (0, 0) when the device breaks off.
  *
  * Returns the handle, or 0: QVNET_ERROR_NOT_NOW until the login's last export has been stopped or broken off (then its
  * handle serves again), QVNET_ERROR_NO_ANSWER, QVNET_ERROR_NOT_SUPPORTED. The file is made only once the device has

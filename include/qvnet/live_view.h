@@ -64,9 +64,13 @@ typedef void (*RealDataCallBackEx)(int32_t lPlayHandle, uint32_t nDataType, cons
                                    void* pInfo, void* pUser);
 
 /*
- * Starts a view and returns its play handle, or 0. Channels count from 0. hWindow is the id of an X11 window, which
- * needs the player, or null. The last error of a start that didn't succeed with the device is 3, or 80 when the device
- * has no resources left.
+ * Starts a view and returns its play handle, or 0. That doesn't mean that pictures come: the first data tells. Channels
+ * count from 0.
+ *
+ * hWindow is the id of an X11 window, which needs the player, or null. The window must have reached the X server by now
+ * (XSync). One that can't be reached is no failure, and shows nothing; screens of 16, 24 and 32 bits are drawn.
+ *
+ * When the device doesn't start the view the last error is QVNET_ERROR_VIEW_REFUSED or QVNET_ERROR_VIEW_NO_RESOURCES.
  */
 QVNET_API int32_t QVNET_RealPlayEx(int32_t lLoginID, int32_t nChannel, void* hWindow, int32_t nPlayType);
 /* The same with QVNET_PLAY_REAL, and with QVNET_PLAY_MULTI. */
@@ -88,11 +92,16 @@ QVNET_API int32_t QVNET_SetRealDataCallBackEx(int32_t lPlayHandle, RealDataCallB
 
 /*
  * Saves a view or a playback from now on: as MP4 when the path ends in ".mp4" and has that nowhere else, otherwise as
- * the stream comes. One file of each kind can be written at a time.
+ * the stream comes. One file of each kind can be written at a time: a second path of the same kind ends the first file.
+ * A file that exists is overwritten. A path has 259 bytes at most.
  *
- * MP4 takes H.264 and H.265 only. A file begins with a key picture. When the device changes its sound, or the codec,
- * size or frame rate of its pictures, the recording goes on in a new file: after "name.mp4" comes "name_1.mp4", past
- * files that exist already. B pictures carry no times of their own, so players may show them out of order.
+ * To change files without losing a picture, open a second view and save that one; when its first key picture has come,
+ * stop the first.
+ *
+ * MP4 takes H.264 and H.265 only, and begins with a key picture; the stream as it comes begins anywhere. When the
+ * device changes its sound, or the codec, size or frame rate of its pictures, the recording goes on in a new file:
+ * after "name.mp4" comes "name_1.mp4", past files that exist already. B pictures carry no times of their own, so
+ * players may show them out of order.
  *
  * An MP4 file is playable only once it is finished: an application whose recordings must survive a crash saves the
  * stream as it comes.

@@ -109,7 +109,8 @@ typedef struct DeviceInfoV30 {
  * pRequest  which device, and who logs in; unused fields are 0
  * pError    gets the reason of a failure; may be null
  * pInfo     gets what the device tells of itself; may be null
- * nWait     for the device's answer to the login, in milliseconds; by serial at least 8000
+ * nWait     for the device's answer to the login, in milliseconds; by serial at least 8000. A host name is looked up
+ *           before, which can take longer while name servers are silent.
  *
  * Returns the login id, which is above 0, or 0.
  */
@@ -171,8 +172,18 @@ QVNET_API int32_t QVNET_Logout(int32_t lLoginID);
 /* --- Connections ------------------------------------------------------------------------------------------------ */
 
 /*
- * Sets who is told of restored connections. While there is such a callback, the library restores the lost ones, and
- * their live views and alarms. Without one (null) a lost connection ends its login.
+ * Sets who is told of restored connections. While there is such a callback, the library restores the lost ones. Without
+ * one (null), and for a device that has dialled in, a lost connection ends its login.
+ *
+ * The loss is told after 5 seconds when the link was closed, and after about a minute when it has just gone silent.
+ * After the return
+ *
+ * go on            the login and its callbacks; live views under their handles, with callbacks, windows and files;
+ *                  alarm states, alarm events and analytics alarms; local playbacks; the find handles of recordings
+ * have ended       playbacks, downloads, talks, transfers, serial channels, tunnels, searches of faces and sensors
+ * must be renewed  subscriptions to F6 events, GPS reports, debug records and sensor values; searches in an F6 log
+ *
+ * A login keeps the password that it was made with: log in anew when that has changed.
  */
 QVNET_API void QVNET_SetAutoReconnect(ReconnectCallBack pCallBack, void* pUser);
 
@@ -181,11 +192,11 @@ QVNET_API void QVNET_SetHeartBeatCallBack(HeartBeatCallBack pCallBack, void* pUs
 
 typedef struct NetworkParam {
     uint32_t nWaitTime;    /* for a device's answer, in milliseconds; 5000 unless set */
-    uint32_t nConnectTime; /* kept, but without effect, as the next two */
+    uint32_t nConnectTime; /* kept, but without effect, as all that follow */
     uint32_t nConnectTryNum;
     uint32_t nSubConnectSpaceTime;
-    uint32_t nKeyFrameWaitTime; /* for the answer to a key-frame request, in milliseconds; 1000 unless set */
-    uint32_t nParam6;           /* kept, but without effect, as the last */
+    uint32_t nKeyFrameWaitTime;
+    uint32_t nParam6;
     uint32_t nParam7;
 } NetworkParam;
 

@@ -17,6 +17,10 @@ extern "C" {
 /*
  * Starts the library. Everything but the settings of QVNET_SDKSwitch, QVNET_SetNetworkParam and the callbacks needs it.
  *
+ * The library's threads block the signals that are blocked here. A program that waits for SIGTERM to finish its
+ * recordings therefore blocks it before this call, not after. A program that forks does so first, and uses the library
+ * in one process only.
+ *
  * pCallBack  told of each connection that is lost; may be null
  * pUser      handed to it
  *
@@ -26,8 +30,9 @@ extern "C" {
 QVNET_API int32_t QVNET_Init(DisConnectCallBack pCallBack, void* pUser);
 
 /*
- * The same, and registers with a NAT-traversal service, through which devices behind a router are found by their
- * serials. This may take some seconds.
+ * The same. The call that starts the library also registers with a NAT-traversal service, through which devices behind
+ * a router are found by their serials; further ones don't. This may take some seconds. The service's own access key is
+ * the environment variable QVNET_NAT_KEY.
  *
  * szServer  the service's address or host name; null for none
  * nPort     its port; 0 for none
@@ -55,7 +60,8 @@ QVNET_API uint32_t QVNET_GetSDKVersion(void);
 typedef struct SDKSwitchInfo {
     uint32_t dwLoginOption; /* the lowest byte is sent with each login that has no option of its own */
     uint32_t dwLogDebugger; /* other than 0: log lines go to the standard error */
-    uint32_t dwLogFile;     /* other than 0: log lines go to "QVNETSDK_LOG.txt" in the current directory */
+    uint32_t dwLogFile;     /* other than 0: log lines go to "QVNETSDK_LOG.txt" in the current directory, which is
+                               emptied every 20,000 lines */
     uint32_t dwReserved[61];
 } SDKSwitchInfo;
 

@@ -22,6 +22,26 @@ extern "C" {
 #define QVNET_DATA_DECODED_AUDIO 3U /* signed 16-bit samples of one channel */
 #define QVNET_DATA_AUDIO_FRAME 4U   /* one block of encoded sound */
 
+/* VideoFrameInfo.byEncode */
+#define QVNET_VIDEO_MPEG4 0 /* or unknown */
+#define QVNET_VIDEO_MOTION_JPEG 5
+#define QVNET_VIDEO_H264 7
+#define QVNET_VIDEO_H264_B 10 /* H.264, too: devices have two numbers for it */
+#define QVNET_VIDEO_H265 11
+
+/* VideoFrameInfo.byFrameType */
+#define QVNET_PICTURE_KEY 0
+#define QVNET_PICTURE_OTHER 1
+#define QVNET_PICTURE_WITHOUT_RATE 2 /* tells its size but no frame rate */
+
+/* AudioFrameInfo.byEncode; 0 for anything else */
+#define QVNET_SOUND_SAMPLES 1 /* of 8 bits */
+#define QVNET_SOUND_A_LAW 2
+#define QVNET_SOUND_MU_LAW 4
+#define QVNET_SOUND_SPEECH 5
+#define QVNET_SOUND_AAC 8
+#define QVNET_SOUND_SPEECH_B 10
+
 /* When a frame was made, by the device's clock. */
 typedef struct FrameTime {
     uint32_t nYear;
@@ -34,8 +54,8 @@ typedef struct FrameTime {
 
 /* Of an encoded picture. What its frame doesn't tell is 0. */
 typedef struct VideoFrameInfo {
-    uint8_t byEncode;    /* 0 MPEG-4 or unknown, 5 Motion JPEG, 7 and 10 H.264, 11 H.265 */
-    uint8_t byFrameType; /* 0 a key picture, 1 another picture, 2 one that tells its size but no frame rate */
+    uint8_t byEncode;    /* QVNET_VIDEO_... */
+    uint8_t byFrameType; /* QVNET_PICTURE_... */
     uint8_t byFrameRate;
     uint8_t byReserved1;
     uint32_t nWidth;
@@ -48,7 +68,7 @@ typedef struct VideoFrameInfo {
 
 /* Of a block of encoded sound. */
 typedef struct AudioFrameInfo {
-    uint8_t byEncode; /* 1 8-bit samples, 2 A-law, 4 mu-law, 5 and 10 speech, 8 AAC; 0 anything else */
+    uint8_t byEncode; /* QVNET_SOUND_... */
     uint8_t byChannels;
     uint8_t bySampleRate; /* 0 8000 Hz or unknown, 1 11025, 2 16000, 3 22050, 4 32000, 5 44100, 6 48000 */
     uint8_t byBits;       /* of a sample; of speech its kbit/s */

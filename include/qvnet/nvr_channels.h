@@ -130,7 +130,7 @@ typedef struct QVNET_NVR_CHANNEL_STATE {
 typedef QVNET_NVR_CHANNEL_STATE_ITEM REMOTE_DEVICE_STATUS;
 typedef QVNET_NVR_NET_CHANNEL_STATE REMOTE_DEVICE_STATUS_LIST;
 
-/* The functions return 1 or 0. A structure that is read is cleared first. */
+/* The functions return 1 or 0. A structure that is read is cleared first, and stays so when the call fails. */
 
 /* --- Which cameras, and how they are reached -------------------------------------------------------------------- */
 

@@ -32,10 +32,11 @@ extern "C" {
 typedef void (*PlayBackPosCallBack)(int32_t lPlayHandle, uint32_t dwTotal, uint32_t dwPosition, void* pUser);
 
 /*
- * Plays a stream that was saved or downloaded raw. At the end the last picture stays until QVNET_StopPlayBack.
+ * Plays a stream that was saved or downloaded raw. At the end the last picture stays until QVNET_StopPlayBack. This
+ * reads the whole file first: don't call it on the thread of the user interface.
  *
- * hWnd       the id of an X11 window on the display that DISPLAY names. The picture fills it and follows its size. A
- *            window that can't be reached is not drawn, and all else goes on.
+ * hWnd       the id of an X11 window on the display that DISPLAY names; never null. The picture fills it and follows
+ *            its size. A window that can't be reached is not drawn, and all else goes on.
  * pCallBack  may be null
  *
  * Returns the play handle, or 0: with QVNET_ERROR_FILE for a file that is missing, empty or of another kind, MP4 too.

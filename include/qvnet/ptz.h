@@ -15,13 +15,13 @@ extern "C" {
 /*
  * Sends a command to the camera of a channel.
  *
- * dwCommand  0 to 127, by the camera's protocol. 0 to 9 and 32 to 35 are movements: the library repeats them until one
- *            of them comes with bStop for that channel, or another takes its place. A reconnection ends them, too. All
- *            other commands are sent once.
+ * dwCommand  0 to 127, by the camera's protocol: its manual says which one is left or up. 0 to 9 and 32 to 35 are
+ *            movements: the library repeats them until one of them comes with bStop for that channel, or another takes
+ *            its place. A reconnection ends them, too. All other commands are sent once.
  * dwParam1   as the command needs them: single bytes, but for command 51, which takes them whole
  * bStop      other than 0 to end a movement
  *
- * Returns 1 when the device has taken it, or a movement has been sent, else 0.
+ * Returns 1 when it has been sent, else 0.
  */
 QVNET_API int32_t QVNET_QVPTZControlEx(int32_t lLoginID, int32_t lChannel, uint32_t dwCommand, uint32_t dwParam1,
                                        uint32_t dwParam2, uint32_t dwParam3, int32_t bStop);

@@ -18,7 +18,9 @@
  * - They may be called by any thread, several at a time, and from inside callbacks; QVNET_Cleanup is the only one that
  *   is refused there.
  * - Those that ask a device wait for its answer. A wait is given in milliseconds; 0 is the one that
- *   QVNET_SetNetworkParam has set.
+ *   QVNET_SetNetworkParam has set. Some functions ask several questions, and each may take the whole wait. Functions
+ *   without an argument for it wait 1.5 to 8 seconds, mostly 3.
+ * - An nSize at the start of a structure goes to the device as it is: hand back what was read.
  * - Texts are UTF-8. In a structure they end with a zero byte, which a text of the caller may leave out when it fills
  *   its field.
  */

@@ -11,7 +11,7 @@ typedef struct QVNET_RECORD_CFG {
     QVNET_SCHEDULE stSchedule; /* bits 0, 1 and 2 of a period's flags: the kinds of recording */
     uint8_t byRecordA;
     uint8_t byRecordB;
-    uint8_t byRecordC; /* not on devices with a protocol version of 2 or less, see DeviceInfoV30 */
+    uint8_t byRecordC; /* not on devices with a QVNET_DEVSTATE_PROTOCOL_VERSION of 2 or less */
     uint8_t byReserved;
 } QVNET_RECORD_CFG;
 

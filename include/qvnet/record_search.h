@@ -1,9 +1,9 @@
 /*
  * Finding the recordings that a device holds.
  *
- * The record type says which are meant: 0 all, 1 those of an alarm input, 2 of a motion, 3 of any event, 4 of a card
- * number. Others go to the device as they are, unless a function says otherwise. The types 4, 5, 8 and 10 take a text,
- * of which 19 characters count; it may be null.
+ * The record type says which are meant: QVNET_RECORD_ALL and the others of record_query.h. Any other number goes to the
+ * device as it is, unless a function says otherwise. The types 4, 5, 8 and 10 take a text, of which 19 characters
+ * count; it may be null.
  *
  * A search finds the recordings that the device gives for a range, in its order, up to the first that begins at the
  * range's end or later. Finding none is a success.
@@ -22,9 +22,8 @@ extern "C" {
 #endif
 
 /*
- * Fills as many records as nSize bytes have room for, and tells their number. The record type 5 asks for pictures,
- * which only an F6 device can find, and 6 for what was recorded by hand. Of the condition the members up to the card
- * number are read.
+ * Fills as many records as nSize bytes have room for, and tells their number. Only an F6 device can find pictures.
+ * QVNET_RECORD_BY_HAND means what was recorded by hand in this function and the next one only.
  */
 QVNET_API int32_t QVNET_QueryRecordFileEx(int32_t lLoginID, const RecordQueryParam* pQuery, RecordFileInfo* pRecords,
                                           uint32_t nSize, int32_t* pnCount, uint32_t nWait);

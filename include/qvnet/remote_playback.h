@@ -8,8 +8,9 @@
  * QVNET_ERROR_NO_PLAYBACK_SLOT. The device is paused while the application is behind. Where it sends on all the same,
  * or refuses the next recording of a range, the playback ends early.
  *
- * Positions are KiB of a recording, and seconds of a range. They stay below the total; the last call has
- * QVNET_POSITION_END. A window, and decoded data, need the player.
+ * Positions tell what has come, which runs ahead of what is shown: a slider goes by QVNET_GetPlayBackOsdTime. They are
+ * KiB of a recording, and seconds of a range, and stay below the total; the last call has QVNET_POSITION_END. A window,
+ * and decoded data, need the player.
  */
 #ifndef QVNET_REMOTE_PLAYBACK_H
 #define QVNET_REMOTE_PLAYBACK_H

@@ -12,6 +12,7 @@ extern "C" {
 
 #define QVNET_SNAP_NO_MODE 0xFFFFFFFFU
 
+/* For a plain picture of a channel all is 0 but nChannel and nSerial, and nMode is QVNET_SNAP_NO_MODE. */
 typedef struct SnapParam {
     uint32_t nChannel; /* from 0 */
     uint32_t nReserved1;

@@ -9,9 +9,8 @@
  *     int32_t lTalkHandle = QVNET_StartTalkEx(lLoginID, OnSound, NULL);
  *     QVNET_RecordStart();
  *
- * A login talks in the format that QVNET_SetDeviceMode has given it, else in the first one that its device lists. The
- * encode types are 0 and 1 plain samples, 2 A-law, 3 AMR, 4 mu-law, 5 and 10 speech, and 8 AAC, which the microphone
- * isn't encoded in. A talk ends with its login's connection.
+ * A login talks in the format that QVNET_SetDeviceMode has given it, else in the first one that its device lists. A
+ * talk ends with its login's connection.
  */
 #ifndef QVNET_TALK_H
 #define QVNET_TALK_H
@@ -63,8 +62,8 @@ QVNET_API int32_t QVNET_AudioBroadcastAddDev(int32_t lLoginID);
 QVNET_API int32_t QVNET_AudioBroadcastDelDev(int32_t lLoginID);
 
 /*
- * Plays what the device of the talk that has the loudspeaker has sent. Samples of encode type 0 are made signed in the
- * caller's buffer. Returns 1 when the sound was taken.
+ * Plays what the device of the talk that has the loudspeaker has sent. Samples of the encode type QVNET_TALK_PCM8 are
+ * made signed in the caller's buffer. Returns 1 when the sound was taken.
  */
 QVNET_API int32_t QVNET_AudioDec(uint8_t* pData, uint32_t nLength);
 /* In percent; more than 100 counts as 100. */

@@ -31,7 +31,10 @@ typedef void (*TransDataCallBack)(int32_t lLoginID, int32_t lHandle, const uint8
  * Sets a serial port up and makes it transparent. The device doesn't confirm that.
  *
  * nPort      0 or 1; its data goes to the channel that was opened last
- * nBaudRate  this and the next three go to the device as one byte each, in its own numbers
+ * nBaudRate  1 to 8: 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200
+ * nDataBits  their number
+ * nStopBits  1 one, 2 one and a half, 3 two
+ * nParity    1 odd, 2 even, 3 none
  *
  * Returns the handle of the channel, or 0.
  */
@@ -42,7 +45,7 @@ QVNET_API int32_t QVNET_CreateTransComChannel(int32_t lLoginID, int32_t nPort, u
 /* A port and its line. The codes are those of COMM_PORT_ATTR in port_config.h. */
 typedef struct TransComParamV30 {
     int32_t nPortIndex; /* its place in COMM_ATTR_CFG, for a device that has serial channels over F6; never below 0 */
-    uint8_t byPortNo;   /* the port, for all other devices */
+    uint8_t byPortNo;   /* the port, 0 or 1, for all other devices */
     uint8_t byReserved[3];
     uint8_t byDataBits;
     uint8_t byStopBits;

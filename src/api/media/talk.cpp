@@ -92,7 +92,7 @@ int32_t AudioDec(uint8_t* pData, uint32_t nLength) {
     if (!talk || !pData || nLength == 0) return ToResult(QVNET_ERROR_PARAMETER);
     const auto pRender = talk->GetVideoRender();
     if (!pRender) return ToResult(QVNET_ERROR_NOT_SUPPORTED);
-    if (talk->GetMediaParam().nStreamType == kTalkPcm8) {
+    if (talk->GetMediaParam().nStreamType == QVNET_TALK_PCM8) {
         for (uint8_t& nSample : std::span(pData, nLength))
             nSample ^= 0x80;
     }

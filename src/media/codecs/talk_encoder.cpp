@@ -21,24 +21,24 @@ std::vector<CTalkEncoder::Bytes> CTalkEncoder::Encode(int32_t nEncodeType, uint8
         if (Bytes frame = PackSound(nCodec, sound); !frame.empty()) frames.push_back(std::move(frame));
     };
     switch (nEncodeType) {
-        case kTalkPcm8:
-        case kTalkPcm16:
-            add(nEncodeType == kTalkPcm8 ? QvavCodec::kPcm8 : QvavCodec::kPcm16, block);
+        case QVNET_TALK_PCM8:
+        case QVNET_TALK_PCM16:
+            add(nEncodeType == QVNET_TALK_PCM8 ? QvavCodec::kPcm8 : QvavCodec::kPcm16, block);
             break;
-        case kTalkAmr:
+        case QVNET_TALK_AMR:
             for (; block.size() >= kAmrBytes; block = block.subspan(kAmrBytes))
                 add(QvavCodec::kAmr, EncodeAmr(block.first(kAmrBytes)));
             break;
-        case kTalkSpeech:
-        case kTalkSpeechB: {
+        case QVNET_TALK_SPEECH:
+        case QVNET_TALK_SPEECH_B: {
             const uint8_t nCodec = MapVoiceFrameType(nEncodeType, nSubType);
             add(nCodec, EncodeSpeech(nCodec, block));
             break;
         }
-        case kTalkAac:
+        case QVNET_TALK_AAC:
             break;
         default: {
-            const uint8_t nCodec = nEncodeType == kTalkMuLaw ? QvavCodec::kMuLaw : QvavCodec::kALaw;
+            const uint8_t nCodec = nEncodeType == QVNET_TALK_MU_LAW ? QvavCodec::kMuLaw : QvavCodec::kALaw;
             add(nCodec, EncodeG711(nCodec, block));
         }
     }
@@ -66,7 +66,7 @@ CTalkEncoder::Bytes CTalkEncoder::EncodeG711(uint8_t nCodec, std::span<const uin
 }
 
 uint8_t CTalkEncoder::MapVoiceFrameType(int32_t nEncodeType, uint8_t nSubType) {
-    const uint8_t nFamily = nEncodeType == kTalkSpeech ? QvavCodec::kSpeech : QvavCodec::kSpeechB;
+    const uint8_t nFamily = nEncodeType == QVNET_TALK_SPEECH ? QvavCodec::kSpeech : QvavCodec::kSpeechB;
     return static_cast<uint8_t>(nFamily + (nSubType < QvavCodec::kSpeechVariants ? nSubType : 0));
 }
 

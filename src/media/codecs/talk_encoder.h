@@ -6,18 +6,7 @@
 #include <vector>
 
 #include "platform/speech_decoder.h"
-
-// The encode types of a talk.
-enum TalkAudioCode : int32_t {
-    kTalkPcm8 = 0,  // devices call it so, but get the samples as they are
-    kTalkPcm16 = 1,
-    kTalkALaw = 2,  // and all that aren't named here
-    kTalkAmr = 3,
-    kTalkMuLaw = 4,
-    kTalkSpeech = 5,
-    kTalkAac = 8,  // there is no encoder for it
-    kTalkSpeechB = 10,
-};
+#include "qvnet/talk_formats.h"
 
 class CTalkEncoder {
   public:
@@ -29,8 +18,8 @@ class CTalkEncoder {
     CTalkEncoder(const CTalkEncoder&) = delete;
     CTalkEncoder& operator=(const CTalkEncoder&) = delete;
 
-    // The frames of one block of 16-bit samples at 8000 Hz: mostly one, with AMR one for each 20 ms, and none when it
-    // can't be encoded.
+    // The frames of one block of 16-bit samples at 8000 Hz for an encode type (QVNET_TALK_...; others get A-law):
+    // mostly one, with AMR one for each 20 ms, and none when it can't be encoded.
     std::vector<Bytes> Encode(int32_t nEncodeType, uint8_t nSubType, std::span<const uint8_t> block);
 
     // Sound of one channel at 8000 Hz as a frame; empty without sound.

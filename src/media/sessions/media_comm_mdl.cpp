@@ -24,12 +24,14 @@ struct CodeRow {
 };
 
 constexpr CodeRow kVideoEncodings[] = {
-    {QvavCodec::kH264, 7},        {QvavCodec::kMotionJpeg, 5}, {QvavCodec::kH264B, 10},
-    {QvavCodec::kMotionJpegB, 5}, {QvavCodec::kH265, 11},
+    {QvavCodec::kH264, QVNET_VIDEO_H264},    {QvavCodec::kMotionJpeg, QVNET_VIDEO_MOTION_JPEG},
+    {QvavCodec::kH264B, QVNET_VIDEO_H264_B}, {QvavCodec::kMotionJpegB, QVNET_VIDEO_MOTION_JPEG},
+    {QvavCodec::kH265, QVNET_VIDEO_H265},
 };
 constexpr CodeRow kAudioEncodings[] = {
-    {QvavCodec::kPcm8, 1, 8},  {QvavCodec::kPcm8B, 1, 8},  {QvavCodec::kPcm8C, 1, 8},
-    {QvavCodec::kALaw, 2, 16}, {QvavCodec::kMuLaw, 4, 16}, {QvavCodec::kAac, 8, 16},
+    {QvavCodec::kPcm8, QVNET_SOUND_SAMPLES, 8},  {QvavCodec::kPcm8B, QVNET_SOUND_SAMPLES, 8},
+    {QvavCodec::kPcm8C, QVNET_SOUND_SAMPLES, 8}, {QvavCodec::kALaw, QVNET_SOUND_A_LAW, 16},
+    {QvavCodec::kMuLaw, QVNET_SOUND_MU_LAW, 16}, {QvavCodec::kAac, QVNET_SOUND_AAC, 16},
 };
 constexpr CodeRow kSampleRates[] = {{3, 1}, {4, 2}, {6, 3}, {7, 4}, {8, 5}, {9, 6}};
 
@@ -141,7 +143,7 @@ VideoFrameInfo CMediaCommMdl::MakeVideoFrameInfo(const FrameInfo& frame) {
 AudioFrameInfo CMediaCommMdl::MakeAudioFrameInfo(const FrameInfo& frame) {
     AudioFrameInfo info{};
     if (QvavCodec::IsSpeech(frame.nCodec)) {
-        info.byEncode = frame.nCodec < QvavCodec::kSpeechB ? 5 : 10;
+        info.byEncode = frame.nCodec < QvavCodec::kSpeechB ? QVNET_SOUND_SPEECH : QVNET_SOUND_SPEECH_B;
         info.nVariant = QvavCodec::GetSpeechVariant(frame.nCodec);
         info.byBits = static_cast<uint8_t>(16 + 8 * info.nVariant);
     } else {
