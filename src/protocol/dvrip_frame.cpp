@@ -1,6 +1,5 @@
 #include "protocol/dvrip_frame.h"
 
-#include <array>
 #include <limits>
 
 #include "runtime/byte_reader.h"
@@ -12,26 +11,6 @@ namespace {
 
 constexpr uint8_t kDefaultVersion = 6;
 constexpr size_t kLengthOffset = 4;
-
-constexpr uint8_t kRequests[] = {
-    0x11, 0x12, 0x17, 0x1E, 0x23, 0x25, 0x61, 0x62, 0x68, 0x6A, 0x81, 0x88, 0xA1,
-    0xA2, 0xA3, 0xA4, 0xA5, 0xA6, 0xA9, 0xB9, 0xBB, 0xBC, 0xC2, 0xC5, 0xC6, 0xC7,
-    0xC8, 0xC9, 0xCA, 0xCB, 0xCC, 0xCD, 0xD0, 0xD2, 0xE0, 0xE1, 0xE6, 0xEE, 0xFB,
-};
-constexpr uint8_t kReplies[] = {
-    0x10, 0x1A, 0x1B, 0x1D, 0x20, 0x24, 0x31, 0x44, 0x60, 0x64, 0x69, 0x80, 0x82, 0x83, 0x90, 0x91, 0x99, 0xB0, 0xB1,
-    0xB2, 0xB3, 0xB4, 0xB5, 0xB6, 0xB8, 0xBA, 0xBE, 0xBF, 0xC0, 0xC1, 0xD3, 0xE3, 0xE4, 0xF1, 0xF2, 0xF3, 0xF5, 0xF6,
-};
-
-constexpr auto kDirections = [] {
-    std::array<EFrameKind, 256> directions{};
-    directions.fill(kUnknownKind);
-    for (const uint8_t nCommand : kRequests)
-        directions[nCommand] = kRequest;
-    for (const uint8_t nCommand : kReplies)
-        directions[nCommand] = kReply;
-    return directions;
-}();
 
 std::string OperateType(CJsonView part) {
     return part["OperateType"].Or("");
@@ -63,10 +42,6 @@ bool IsF5Request(CJsonView root) {
 }
 
 }  // namespace
-
-EFrameKind DvripCommandDirection(uint8_t nCommand) {
-    return kDirections[nCommand];
-}
 
 CDvripBase::CDvripBase(EFrameKind eKind, uint8_t nCommand, std::string_view strText, int32_t nSubId, uint8_t nVersion,
                        size_t nCapacity)

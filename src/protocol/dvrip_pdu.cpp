@@ -1,5 +1,7 @@
 #include "protocol/dvrip_pdu.h"
 
+#include <array>
+
 #include "protocol/alarm_messages.h"
 #include "protocol/config_messages.h"
 #include "protocol/control_messages.h"
@@ -23,7 +25,7 @@ class CMakers {
     constexpr void Add() {
         m_makers[T::kKind][T::kCommand] = Make<T>;
     }
-    Maker Find(int32_t nKind, uint8_t nCommand) const {
+    constexpr Maker Find(int32_t nKind, uint8_t nCommand) const {
         return nKind == kUnknownKind ? nullptr : m_makers[nKind][nCommand];
     }
 
@@ -52,7 +54,30 @@ constexpr CMakers kReceived = MakersOf<
     CDevUpgrageAck, CTalkPlayAck, CDevConfigSetAck, CIDVRDownloadAck, CAlarmDeployAck, CDevProtocalAck, CRelateLoginAck,
     CIAlarmFileAck, CImExDevConfigAck, CJsonF5ConfigAck, CF6ProtocolAck>();
 
+// Those without a class, whose frames are dropped.
+constexpr uint8_t kOtherRequests[] = {0x11, 0x17, 0x1E, 0x23, 0x25, 0x62, 0x68, 0x6A, 0x81, 0x88, 0xA9, 0xB9,
+                                      0xC2, 0xC5, 0xC6, 0xC7, 0xC8, 0xCB, 0xD0, 0xE0, 0xE1, 0xE6, 0xFB};
+constexpr uint8_t kOtherReplies[] = {0x10, 0xBE, 0xBF};
+
+constexpr auto kDirections = [] {
+    std::array<EFrameKind, 256> directions{};
+    directions.fill(kUnknownKind);
+    for (const uint8_t nCommand : kOtherRequests)
+        directions[nCommand] = kRequest;
+    for (const uint8_t nCommand : kOtherReplies)
+        directions[nCommand] = kReply;
+    for (const EFrameKind eKind : {kRequest, kReply}) {  // F5 has both; its text tells which
+        for (size_t i = 0; i < directions.size(); ++i)
+            if (kReceived.Find(eKind, static_cast<uint8_t>(i))) directions[i] = eKind;
+    }
+    return directions;
+}();
+
 }  // namespace
+
+EFrameKind DvripCommandDirection(uint8_t nCommand) {
+    return kDirections[nCommand];
+}
 
 AX_OS::CRefPtr<CDvripPDU> CDvripPDU::CreateFromFrame(CDvripBase&& frame) {
     const Maker maker = kReceived.Find(frame.GetKind(), frame.GetCommand());
