@@ -13,9 +13,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr size_t kIdField = 100;
 constexpr size_t kAddressField = 16;
-constexpr size_t kAddressListField = 100;
 constexpr uint32_t kPortRange = 300;
 constexpr int32_t kMaxRounds = 5;
 constexpr uint32_t kMaxProbes = 20;
@@ -43,7 +41,7 @@ std::string GetHostAddressList() {
     std::string strList;
     for (const uint32_t nAddress : GetHostAddresses()) {
         const std::string strAddress = Ipv4ToText(nAddress);
-        if (strList.size() + strAddress.size() + 1 >= kAddressListField) break;
+        if (strList.size() + strAddress.size() + 1 >= kWQTextField) break;
         if (!strList.empty()) strList += ',';
         strList += strAddress;
     }
@@ -173,25 +171,25 @@ bool CWQLink::HasPeerTakenAll() const {
     return (!m_outbox || m_outbox->HasSentAll()) && (!m_records || m_records->HasPeerTakenAll());
 }
 
-bool CWQLink::IsAnsweredBy(const CWQPacket& introduction) const {
-    return introduction.U32At(328) == m_party.nSessionId && introduction.TextAt(8, kIdField) == m_party.strPeerId;
+bool CWQLink::IsAnsweredBy(const CWQIntroduction& introduction) const {
+    return introduction.nPeerSessionId == m_party.nSessionId && introduction.strId == m_party.strPeerId;
 }
 
-bool CWQLink::IsRequestedBy(const CWQPacket& introduction) const {
-    return !m_bInitiator && introduction.U32At(4) == m_party.nPeerSessionId &&
-           introduction.TextAt(8, kIdField) == m_party.strPeerId;
+bool CWQLink::IsRequestedBy(const CWQIntroduction& introduction) const {
+    return !m_bInitiator && introduction.nSessionId == m_party.nPeerSessionId &&
+           introduction.strId == m_party.strPeerId;
 }
 
-void CWQLink::Introduce(const CWQPacket& introduction) {
+void CWQLink::Introduce(const CWQIntroduction& introduction) {
     Peer peer;
-    peer.nSessionId = introduction.U32At(4);
-    peer.address = {TextToIpv4(introduction.TextAt(208, kAddressField).c_str()), introduction.U16At(224)};
-    peer.localAddresses = ParseAddresses(introduction.TextAt(228, kAddressListField));
-    peer.nLocalPort = introduction.U16At(226);
-    peer.nVersion = introduction.U32At(356);
-    peer.relay = {TextToIpv4(introduction.TextAt(332, kAddressField).c_str()), introduction.U16At(348)};
-    peer.nRefusal = introduction.I32At(464);
-    peer.known = ParseAddresses(introduction.TextAt(364, kAddressListField));
+    peer.nSessionId = introduction.nSessionId;
+    peer.address = introduction.address;
+    peer.localAddresses = ParseAddresses(introduction.strLocalAddresses);
+    peer.nLocalPort = introduction.nLocalPort;
+    peer.nVersion = introduction.nVersion;
+    peer.relay = introduction.relay;
+    peer.nRefusal = introduction.nRefusal;
+    peer.known = ParseAddresses(introduction.strPublicAddresses);
     for (const uint32_t nAddress : peer.localAddresses)
         peer.AddKnown(nAddress);
     peer.AddKnown(peer.address.nAddress);
@@ -391,7 +389,7 @@ void CWQLink::DispatchFromPeer(const CWQPacket& packet, ESocket eSocket) {
 
 void CWQLink::OnProbe(const CWQPacket& packet, ESocket eSocket) {
     const uint32_t nSessionId = packet.U32At(4);
-    if (packet.TextAt(8, kIdField) != m_party.strPeerId) return;
+    if (packet.TextAt(8, kWQTextField) != m_party.strPeerId) return;
     {
         std::lock_guard lock(m_mutex);
         if (m_peer.nSessionId != 0 && m_peer.nSessionId != nSessionId) return;
@@ -408,14 +406,14 @@ void CWQLink::OnProbe(const CWQPacket& packet, ESocket eSocket) {
     CFieldWriter fields(answer.data(), answer.size());
     fields.U16At(2, kWQProbeAnswer);
     fields.U32At(4, m_party.nSessionId);
-    fields.TextAt(8, kIdField, m_context.service.GetSelf().strLocalId);
+    fields.TextAt(8, kWQTextField, m_context.service.GetSelf().strLocalId);
     fields.U32At(116, 0);
     SendFrom(eSocket, answer, packet.GetSource());
 }
 
 void CWQLink::OnProbeAnswer(const CWQPacket& packet, ESocket eSocket) {
     const uint32_t nSessionId = packet.U32At(4);
-    if (m_bConnected || nSessionId == 0 || packet.TextAt(8, kIdField) != m_party.strPeerId) return;
+    if (m_bConnected || nSessionId == 0 || packet.TextAt(8, kWQTextField) != m_party.strPeerId) return;
     {
         std::lock_guard lock(m_mutex);
         if (m_peer.nSessionId != nSessionId) return;
@@ -520,30 +518,27 @@ void CWQLink::HandOver() {
 void CWQLink::SendLinkRequest() {
     const CWQSelf self = m_context.service.GetSelf();
     const Peer peer = GetPeer();
-    CWQMessage request(kWQIntroduction, 504);
-    request.U32At(4, m_party.nSessionId);
-    request.TextAt(8, kIdField, self.strLocalId);
-    request.TextAt(108, kIdField, m_party.strPeerId);
-    if (m_mapped.nAddress) request.TextAt(208, kAddressField, Ipv4ToText(m_mapped.nAddress));
-    request.U16At(224, m_mapped.nPort);
-    request.U16At(226, GetLocalPort(m_sockets[kDirect]));
-    request.TextAt(228, kAddressListField, GetHostAddressList());
-    request.U32At(328, peer.nSessionId);
-    if (peer.relay.nPort) request.TextAt(332, kAddressField, Ipv4ToText(peer.relay.nAddress));
-    request.U16At(348, peer.relay.nPort);
-    request.U8At(351, m_party.nMode);
-    request.U32At(352, CWQTime::Now().nSeconds);
-    request.U32At(356, kWQVersion);
-    request.U32At(360, static_cast<uint32_t>(self.nNatType));
-    request.TextAt(364, kAddressListField, self.strPublicAddresses);
-    SendFrom(kDirect, request.GetBytes(), self.service);
+    CWQIntroduction request;
+    request.nSessionId = m_party.nSessionId;
+    request.strId = self.strLocalId;
+    request.strPeerId = m_party.strPeerId;
+    request.address = m_mapped;
+    request.nLocalPort = GetLocalPort(m_sockets[kDirect]);
+    request.strLocalAddresses = GetHostAddressList();
+    request.nPeerSessionId = peer.nSessionId;
+    request.relay = peer.relay;
+    request.nMode = m_party.nMode;
+    request.nSeconds = CWQTime::Now().nSeconds;
+    request.nNatType = self.nNatType;
+    request.strPublicAddresses = self.strPublicAddresses;
+    SendFrom(kDirect, request.Write().GetBytes(), self.service);
 }
 
 void CWQLink::SendProbes(const Peer& peer) {
     const CWQSelf self = m_context.service.GetSelf();
     CWQMessage probe(kWQProbe, 120);
     probe.U32At(4, m_party.nSessionId);
-    probe.TextAt(8, kIdField, self.strLocalId);
+    probe.TextAt(8, kWQTextField, self.strLocalId);
     probe.U32At(108, m_nProbes);
     probe.U32At(112, kWQVersion);
     probe.U32At(116, 1);
@@ -565,9 +560,9 @@ void CWQLink::SendProbes(const Peer& peer) {
 void CWQLink::SendToRelay(EWQType eType, const Peer& peer) {
     if (peer.relay.nPort == 0 || IsLoopback(peer.relay)) return;
     CWQMessage message(eType, 212);
-    message.TextAt(4, kIdField, m_context.service.GetSelf().strLocalId);
+    message.TextAt(4, kWQTextField, m_context.service.GetSelf().strLocalId);
     message.U32At(104, m_party.nSessionId);
-    message.TextAt(108, kIdField, m_party.strPeerId);
+    message.TextAt(108, kWQTextField, m_party.strPeerId);
     message.U32At(208, peer.nSessionId);
     SendFrom(kRelayed, message.GetBytes(), peer.relay);
 }

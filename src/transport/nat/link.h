@@ -25,6 +25,7 @@
 #include <vector>
 
 #include "transport/nat/fragments.h"
+#include "transport/nat/introduction.h"
 #include "transport/nat/outbox.h"
 #include "transport/nat/packet.h"
 #include "transport/nat/records.h"
@@ -98,10 +99,10 @@ class CWQLink {
     bool HasPeerTakenAll() const;  // what was sent, but for port data
 
     // What the service says.
-    bool IsAnsweredBy(const CWQPacket& introduction) const;
-    bool IsRequestedBy(const CWQPacket& introduction) const;
+    bool IsAnsweredBy(const CWQIntroduction& introduction) const;
+    bool IsRequestedBy(const CWQIntroduction& introduction) const;
     uint32_t GetSessionId() const { return m_party.nSessionId; }
-    void Introduce(const CWQPacket& introduction);
+    void Introduce(const CWQIntroduction& introduction);
     void SetServiceState(int32_t nState);
 
   private:

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-namespace {
+#include "runtime/address.h"
 
-constexpr size_t kIdField = 100;
+namespace {
 
 enum ERefusal : int32_t { kNoLinksWanted = -2, kNoLinkFree = -3 };
 
@@ -16,7 +16,7 @@ CWQLinks::CWQLinks(CWQService& service, const CWQCallbacks& callbacks)
       m_nLastSession(RandomBetween(1, 65535)) {}
 
 CWQLinks::LinkRef CWQLinks::Open(std::string_view strPeerId, const std::function<void(int32_t, uint32_t)>& onNumbered) {
-    auto link = Allocate({.strPeerId = std::string(strPeerId.substr(0, kIdField - 1))});
+    auto link = Allocate({.strPeerId = std::string(strPeerId.substr(0, kWQTextField - 1))});
     if (!link) return nullptr;
     if (onNumbered) onNumbered(link->GetId(), link->GetSessionId());
     link->Start();
@@ -56,45 +56,46 @@ void CWQLinks::OnServiceMessage(const CWQPacket& packet) {
     if (packet.GetType() == kWQLinkState) {
         const auto link = FindIf([&](const CWQLink& other) { return other.GetSessionId() == packet.U32At(4); });
         if (link) link->SetServiceState(packet.I32At(8));
-    } else if (packet.U32At(328) == 0) {
-        OnRequest(packet);
-    } else if (const auto link = FindIf([&](const CWQLink& other) { return other.IsAnsweredBy(packet); })) {
-        link->Introduce(packet);
+        return;
+    }
+    const CWQIntroduction introduction(packet);
+    if (introduction.nPeerSessionId == 0) {
+        OnRequest(introduction);
+    } else if (const auto link = FindIf([&](const CWQLink& other) { return other.IsAnsweredBy(introduction); })) {
+        link->Introduce(introduction);
     }
 }
 
-void CWQLinks::OnRequest(const CWQPacket& request) {
-    const uint32_t nPeerSession = request.U32At(4);
-    if (nPeerSession == 0) return;
+void CWQLinks::OnRequest(const CWQIntroduction& request) {
+    if (request.nSessionId == 0) return;
     // A request that comes again, because the peer repeats it or the network does, is for the same link.
     if (const auto link = FindIf([&](const CWQLink& other) { return other.IsRequestedBy(request); })) {
         return link->Introduce(request);
     }
     if (!m_service.AcceptsLinks()) return Refuse(request, kNoLinksWanted);
-    const auto link = Allocate(
-        {.nPeerSessionId = nPeerSession, .strPeerId = request.TextAt(8, kIdField), .nMode = request.U8At(351)});
+    const auto link =
+        Allocate({.nPeerSessionId = request.nSessionId, .strPeerId = request.strId, .nMode = request.nMode});
     if (!link) return Refuse(request, kNoLinkFree);
     link->Introduce(request);
     link->Start();
 }
 
-void CWQLinks::Refuse(const CWQPacket& request, int32_t nCode) {
+void CWQLinks::Refuse(const CWQIntroduction& request, int32_t nCode) {
+    constexpr const char* kNowhere = "127.0.0.1";
     const CWQSelf self = m_service.GetSelf();
-    CWQMessage refusal(kWQIntroduction, 504);
-    refusal.U32At(4, 1);
-    refusal.TextAt(8, kIdField, self.strLocalId);
-    refusal.TextAt(108, kIdField, request.TextAt(8, kIdField));
-    refusal.TextAt(208, 16, "127.0.0.1");
-    refusal.TextAt(228, 100, "127.0.0.1");
-    refusal.U16At(224, 1);
-    refusal.U16At(226, 1);
-    refusal.U32At(328, request.U32At(4));
-    refusal.U8At(351, request.U8At(351));
-    refusal.U32At(352, CWQTime::Now().nSeconds);
-    refusal.U32At(356, kWQVersion);
-    refusal.U32At(360, static_cast<uint32_t>(self.nNatType));
-    refusal.U32At(464, static_cast<uint32_t>(nCode));
-    m_service.SendToService(refusal);
+    CWQIntroduction refusal;
+    refusal.nSessionId = 1;
+    refusal.strId = self.strLocalId;
+    refusal.strPeerId = request.strId;
+    refusal.address = {TextToIpv4(kNowhere), 1};
+    refusal.nLocalPort = 1;
+    refusal.strLocalAddresses = kNowhere;
+    refusal.nPeerSessionId = request.nSessionId;
+    refusal.nMode = request.nMode;
+    refusal.nSeconds = CWQTime::Now().nSeconds;
+    refusal.nNatType = self.nNatType;
+    refusal.nRefusal = nCode;
+    m_service.SendToService(refusal.Write());
 }
 
 void CWQLinks::Stop() {

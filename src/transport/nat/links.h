@@ -30,8 +30,8 @@ class CWQLinks {
     LinkRef Allocate(CWQLink::Party party);
     template <class Condition>
     LinkRef FindIf(Condition condition) const;
-    void OnRequest(const CWQPacket& request);
-    void Refuse(const CWQPacket& request, int32_t nCode);
+    void OnRequest(const CWQIntroduction& request);
+    void Refuse(const CWQIntroduction& request, int32_t nCode);
 
     CWQService& m_service;
     CWQStreamEngine m_streams;

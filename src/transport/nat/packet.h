@@ -20,6 +20,7 @@
 inline constexpr uint16_t kWQMagic = 0x2012;
 inline constexpr uint32_t kWQVersion = 53;
 inline constexpr size_t kWQMaxDatagram = 2048;
+inline constexpr size_t kWQTextField = 100;  // the width of an id, and of a list of addresses
 
 enum EWQType : uint16_t {
     // Between the client and its service.

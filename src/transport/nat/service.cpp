@@ -17,9 +17,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr size_t kMaxServers = 10;
-constexpr size_t kIdField = 100;
 constexpr size_t kAddressField = 16;
-constexpr size_t kAddressListField = 100;
 constexpr size_t kKeyField = 32;
 constexpr int32_t kMaxUnanswered = 5;
 constexpr uint32_t kMaxKeepalive = 120;
@@ -73,7 +71,7 @@ std::optional<CNetAddress> ParseServer(std::string_view strLine, std::string& st
 
 CWQService::CWQService(Settings settings, Events events)
     : m_settings(std::move(settings)), m_events(std::move(events)) {
-    m_self.strLocalId = m_settings.strLocalId.substr(0, kIdField - 1);
+    m_self.strLocalId = m_settings.strLocalId.substr(0, kWQTextField - 1);
     if (m_self.strLocalId.empty()) return;
     m_nMode = -1;
     m_reportInterval = 3600s;
@@ -160,7 +158,7 @@ int32_t CWQService::SendQuestion(std::string_view strDeviceId, CWQQuestion& ques
     question.socket = MakeUdpSocket();
     if (strDeviceId.empty() || !question.socket) return -3;
     CWQMessage query(kWQQuery, 104);
-    query.TextAt(4, kIdField, strDeviceId);
+    query.TextAt(4, kWQTextField, strDeviceId);
     return SendDatagram(question.socket.Get(), query.GetBytes(), question.service) ? 0 : -2;
 }
 
@@ -375,7 +373,7 @@ void CWQService::Dispatch(const CWQPacket& packet) {
     const auto type = packet.GetType();
     if (type == kWQIntroduction || type == kWQLinkState) return m_events.onLinkMessage(packet);
     if (type == kWQQueryAnswer) {
-        if (m_events.onQueryAnswer) m_events.onQueryAnswer(packet.TextAt(4, kIdField), packet.U32At(104));
+        if (m_events.onQueryAnswer) m_events.onQueryAnswer(packet.TextAt(4, kWQTextField), packet.U32At(104));
         return;
     }
     bool bPause = false;
@@ -391,7 +389,7 @@ void CWQService::Dispatch(const CWQPacket& packet) {
                 Confirm();
                 break;
             case kWQLocalId:
-                m_self.strLocalId = packet.TextAt(4, kIdField);
+                m_self.strLocalId = packet.TextAt(4, kWQTextField);
                 break;
             case kWQKeyRegistrationAnswer:
                 OnKeyAnswer(packet);
@@ -447,7 +445,7 @@ void CWQService::OnServerAnswer(Server& server, const CWQPacket& packet, uint32_
     server.nMappedPort = packet.U16At(20);
     server.nRoundTripUs = nRoundTripUs;
     std::string& strPublic = m_self.strPublicAddresses;
-    const bool bFits = strPublic.size() + server.strMappedAddress.size() + 1 < kAddressListField;
+    const bool bFits = strPublic.size() + server.strMappedAddress.size() + 1 < kWQTextField;
     if (bFits && !HoldsAddress(strPublic, server.strMappedAddress)) strPublic += server.strMappedAddress + ',';
     if (m_nPingAnswers++ > 0) return;
     // The fastest server is the one to use.
