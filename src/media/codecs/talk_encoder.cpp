@@ -45,10 +45,10 @@ std::vector<CTalkEncoder::Bytes> CTalkEncoder::Encode(int32_t nEncodeType, uint8
     return frames;
 }
 
-CTalkEncoder::Bytes CTalkEncoder::PackSound(uint8_t nCodec, std::span<const uint8_t> sound) {
+CTalkEncoder::Bytes CTalkEncoder::PackSound(uint8_t nCodec, std::span<const uint8_t> sound, uint8_t nChannels) {
     CFramePack pack;
     pack.EnableExtension(CFramePack::kAudioExtension);
-    pack.SetExtension(CFramePack::kAudioExtension, {1, nCodec, QvavCodec::kRate8000});
+    pack.SetExtension(CFramePack::kAudioExtension, {nChannels, nCodec, QvavCodec::kRate8000});
     pack.SetParam(0, QvavFrame::kAudio, CFramePack::kCrc32);
     const auto nLength = static_cast<uint32_t>(sound.size());
     uint32_t nSize = 0;

@@ -22,8 +22,8 @@ class CTalkEncoder {
     // mostly one, with AMR one for each 20 ms, and none when it can't be encoded.
     std::vector<Bytes> Encode(int32_t nEncodeType, uint8_t nSubType, std::span<const uint8_t> block);
 
-    // Sound of one channel at 8000 Hz as a frame; empty without sound.
-    static Bytes PackSound(uint8_t nCodec, std::span<const uint8_t> sound);
+    // Sound at 8000 Hz as a frame; empty without sound.
+    static Bytes PackSound(uint8_t nCodec, std::span<const uint8_t> sound, uint8_t nChannels = 1);
     static Bytes EncodeG711(uint8_t nCodec, std::span<const uint8_t> block);
 
   private:

@@ -1,15 +1,14 @@
 #include "media/jobs/audio_upload_job.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
 #include <vector>
 
 #include "device/requests/f6_message_calls.h"
 #include "f6/audio_files.h"
-#include "media/codecs/g711.h"
+#include "media/codecs/talk_encoder.h"
 #include "protocol/alarm_messages.h"
-#include "protocol/qvav/frame_pack.h"
+#include "protocol/qvav/codecs.h"
 #include "runtime/callback_wait.h"
 #include "runtime/text.h"
 
@@ -18,26 +17,6 @@ using CoreFrame::CPduRef;
 namespace {
 
 constexpr size_t kFrameSamples = 640;
-
-// Empty without a whole sample.
-std::vector<uint8_t> PackAudioFrame(uint8_t nChannels, std::span<const uint8_t> samples) {
-    constexpr uint8_t kALaw = 14;
-    constexpr uint8_t kRate8000 = 2;
-    std::array<uint8_t, kFrameSamples> sound;
-    uint32_t nLength = 0;
-    g711_pcm16_to_alaw(samples.data(), sound.data(), static_cast<uint32_t>(samples.size()), &nLength);
-    if (nLength == 0) return {};
-
-    CFramePack pack;
-    pack.EnableExtension(CFramePack::kAudioExtension);
-    pack.SetExtension(CFramePack::kAudioExtension, {nChannels, kALaw, kRate8000});
-    pack.SetParam(0, QvavFrame::kAudio, CFramePack::kCrc32);
-    uint32_t nSize = 0;
-    pack.Pack(sound.data(), nLength, nullptr, nSize);
-    std::vector<uint8_t> frame(nSize);
-    pack.Pack(sound.data(), nLength, frame.data(), nSize);
-    return frame;
-}
 
 }  // namespace
 
@@ -91,7 +70,9 @@ bool CAudioUploadJob::SendSamples(std::span<const uint8_t> samples) {
     while (!samples.empty() && m_bRunning) {
         const auto piece = samples.first(std::min(samples.size(), 2 * kFrameSamples));
         samples = samples.subspan(piece.size());
-        const std::vector<uint8_t> frame = PackAudioFrame(m_wave.GetChannels(), piece);
+        // Empty without a whole sample.
+        const auto frame = CTalkEncoder::PackSound(QvavCodec::kALaw, CTalkEncoder::EncodeG711(QvavCodec::kALaw, piece),
+                                                   m_wave.GetChannels());
         if (!frame.empty() && !SendFrame(frame)) return false;
     }
     return true;

@@ -21,8 +21,6 @@ constexpr uint32_t kConnectTimeoutMs = 6000;
 constexpr uint16_t kSecondLocalPort = 3000;
 constexpr int kStatusPolls = 5;
 
-// What an application finds as its last error.
-
 CWQNat& GetNat() {
     static auto* const pNat = new CWQNat;
     return *pNat;
