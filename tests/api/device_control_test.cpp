@@ -208,6 +208,28 @@ TEST_F(DeviceControl, FailsWhenNothingCanBeSent) {
     EXPECT_EQ(QVNET_PTZControl(m_lLoginID, 0, 1, 5, 1), 1);
 }
 
+// A device may move its cameras on while the connection is down.
+TEST_F(DeviceControl, StopsACameraOnceItCan) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    const auto move = [this](int32_t nChannel, int32_t bStop) {
+        return QVNET_PTZControl(m_lLoginID, nChannel, 1, 5, bStop);
+    };
+    EXPECT_EQ(move(2, 0), 1);
+    m_device.WaitFor(0x12, 2);
+    m_device.GoOffline();
+    ASSERT_TRUE(m_events.AwaitEvent(Event("lost", m_lLoginID)));
+    EXPECT_EQ(move(2, 1), 0);
+    m_device.ForgetRequests();
+    m_device.GoOnline();
+    ASSERT_TRUE(m_events.AwaitEvent(Event("back", m_lLoginID)));
+    for (const int32_t nChannel : {2, 2, 3})
+        EXPECT_EQ(move(nChannel, 1), 1);
+    EXPECT_EQ(Control(0), kDone);  // behind them all
+    const std::vector<CDeviceRequest> sent = m_device.GetRequests(0x12);
+    ASSERT_EQ(sent.size(), 1U);
+    EXPECT_EQ(sent[0].GetHeader(8, 2), "\1\2");
+}
+
 TEST_F(DeviceControl, RestoresOverF6) {
     Answers("configManager.restore");
     EXPECT_EQ(Control(210, Words({1})), kDone);

@@ -25,11 +25,11 @@ bool CPtzMoves::OnRequest(const Request& request) {
 }
 
 void CPtzMoves::OnPTZControlReq(const Move& move) {
-    if (IsContinuous(move->m_nCommand)) {
-        if (move->m_nStop != 1) return m_connection.AnswerItself(move, Begin(move) ? 0 : -2);
-        if (!Remove(move->m_nChannel)) return m_connection.AnswerItself(move, 0);  // it doesn't move
+    if (!IsContinuous(move->m_nCommand)) {
+        m_connection.SendToConnection(move, kConfirm);
+    } else {
+        m_connection.AnswerItself(move, (move->m_nStop == 1 ? End(move) : Begin(move)) ? 0 : -2);
     }
-    m_connection.SendToConnection(move, kConfirm);
 }
 
 // A move that fails isn't repeated: its caller wouldn't stop it.
@@ -43,23 +43,32 @@ bool CPtzMoves::Begin(const Move& move) {
     return true;
 }
 
-bool CPtzMoves::Remove(uint8_t nChannel) {
+bool CPtzMoves::End(const Move& stop) {
     std::lock_guard lock(m_mutex);
-    return m_moves.erase(nChannel) > 0;
+    const auto it = m_moves.find(stop->m_nChannel);
+    if (it == m_moves.end()) return true;
+    it->second = {};
+    if (m_connection.SendToConnection(stop, kPlain) <= 0) return false;
+    m_moves.erase(it);
+    return true;
 }
 
 // A requested event begins a series: its first turn comes after the first pause.
 int32_t CPtzMoves::Repeat(EEventKind eKind) {
     constexpr int32_t kRepeatMs = 20;
+    bool bMore = false;
     std::lock_guard lock(m_mutex);
-    if (eKind == kDueEvent) {
-        for (const auto& [nChannel, move] : m_moves)
-            m_connection.SendToConnection(move, kPlain);
+    for (const auto& [nChannel, move] : m_moves) {
+        if (!move) continue;
+        if (eKind == kDueEvent) m_connection.SendToConnection(move, kPlain);
+        bMore = true;
     }
-    return m_moves.empty() ? -1 : kRepeatMs;
+    return bMore ? kRepeatMs : -1;
 }
 
+// The cameras may move on.
 void CPtzMoves::OnSessionDropped() {
     std::lock_guard lock(m_mutex);
-    m_moves.clear();
+    for (auto& [nChannel, move] : m_moves)
+        move = {};
 }

@@ -21,8 +21,8 @@ class CPtzMoves final : public CDeviceFeature {
     using Move = AX_OS::CRefPtr<CDevPTZControl>;
 
     void OnPTZControlReq(const Move& move);
-    bool Begin(const Move& move);   // in place of the channel's earlier one; false when it can't be sent
-    bool Remove(uint8_t nChannel);  // false when it didn't move
+    bool Begin(const Move& move);  // in place of the channel's earlier one; false when it can't be sent
+    bool End(const Move& stop);    // sent only to what has been moved; false when it can't be
     int32_t Repeat(EEventKind eKind);
 
     const AX_OS::CRefPtr<CDeviceWork> m_work;
@@ -30,5 +30,6 @@ class CPtzMoves final : public CDeviceFeature {
     // Held while moves are repeated, which neither waits nor calls anybody back: a repetition that came behind the stop
     // would set its camera moving again, for good.
     std::mutex m_mutex;
-    std::map<uint8_t, Move> m_moves;  // by channel
+    // By channel, from the first move to a stop that has been sent. Empty when it isn't repeated any more.
+    std::map<uint8_t, Move> m_moves;
 };
