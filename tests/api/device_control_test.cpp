@@ -301,6 +301,13 @@ TEST_F(DeviceControl, OperatesTheFrontEnd) {
     m_device.Disturb(0x91, {.refusal = 1});
     EXPECT_EQ(FailureOf(QVNET_SetFrontEndOperate(m_lLoginID, 0, 7, 0)), QVNET_ERROR_FAILED);
     EXPECT_EQ(Describe(m_device.WaitFor(0x91, 2)), "91 8=2 9=7");
+    // What comes of it may be known before the answer.
+    m_device.StopDisturbing();
+    m_device.On(0x91, [](const CDeviceRequest&) {
+        return CFrames{CDeviceFrame(0x91, "fedcba9876543210"), CDeviceFrame(0x91).Set32(16, 1)};
+    });
+    EXPECT_EQ(FailureOf(QVNET_SetFrontEndOperate(m_lLoginID, 0, 7, 0)), QVNET_ERROR_FAILED);
+    EXPECT_TRUE(m_events.AwaitEvent(std::to_string(m_lLoginID) + "fedcba9876543210"));
 
     const QVNET_FRONT_END_OPERATE operation{1, 2, 3, 4};
     EXPECT_EQ(QVNET_FrontEndOperate(m_lLoginID, &operation), 1);

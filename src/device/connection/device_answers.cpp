@@ -28,8 +28,11 @@ void CDeviceCommMdl::OnRelateLoginAck(const Answer& answer) {
     if (link) link->SetConState(bAccepted ? CVideoChannel::kClaimed : CVideoChannel::kRefused);
 }
 
+// Answers a request, or reports what has come of one.
 void CDeviceCommMdl::OnIPCOperateAck(const Answer& answer) {
-    if (!NormalAck(answer, CIPCOperate::kCommand, 0)) PostToApi(answer);
+    constexpr size_t kReportSize = 16;
+    const bool bReport = answer->GetExtBuffer().size() == kReportSize;
+    if (bReport || !NormalAck(answer, CIPCOperate::kCommand, 0)) PostToApi(answer);
 }
 
 // A log comes in pieces. Some devices send a long one only when they are asked for it.
