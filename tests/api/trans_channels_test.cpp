@@ -150,6 +150,31 @@ TEST_F(TransChannels, ARefusedOpenLeavesAnF6PortToItsOwner) {
     EXPECT_TRUE(Receives(lNext, "next"));
 }
 
+TEST_F(TransChannels, APortStaysOpenForWhoeverHasOpenedItLast) {
+    const auto closesPort = [](const CDeviceRequest& request) {
+        return request.m_strName == "devComm.close" ||
+               (request.GetCommand() == 0x20 && request.Get8(9) == 3 && request.Get8(14) == 0);
+    };
+    for (const bool bF6 : {false, true}) {
+        const auto open = [&] { return bF6 ? OpenF6Port(1) : OpenPort(1); };
+        const int32_t lOlder = open(), lNewer = open();
+        EXPECT_EQ(QVNET_DestroyTransComChannel(lOlder), 1);
+        EXPECT_EQ(Write(QVNET_SendTransComData, lNewer, "mine"), 1);
+        EXPECT_TRUE(Receives(lNewer, "mine"));
+        EXPECT_EQ(m_device.CountRequests(closesPort), 0U);
+        EXPECT_EQ(QVNET_DestroyTransComChannel(lNewer), 1);
+        m_device.WaitFor(closesPort);
+        m_device.ForgetRequests();
+    }
+}
+
+TEST_F(TransChannels, APortGetsNoBytesOfAnother) {
+    const int32_t lPort = OpenPort(1);
+    m_device.Push({CEchoChannels::SerialData(0, "first"), CEchoChannels::SerialData(2, "third"),
+                   CEchoChannels::SerialData(1, "own")});
+    EXPECT_TRUE(Receives(lPort, "own"));
+}
+
 TEST_F(TransChannels, EachOfManyGetsItsOwnBytesInOrder) {
     const std::pair<int32_t, Send> kChannels[] = {
         {OpenPort(0), QVNET_SendTransComData},   {OpenPort(1), QVNET_SendTransComData},

@@ -51,6 +51,12 @@ CoreFrame::CCommMdlRef CTransChannels::FindOwner(const ChannelKey& channel) cons
     return strOwner ? CSDKDataCenter::GetInstance().FindCommMdl(*strOwner) : nullptr;
 }
 
+// The port stays open for whoever has opened it after the one that closes it now.
+bool CTransChannels::IsTakenOver(const ChannelKey& port, const CPduRef& request) const {
+    const auto owner = FindOwner(port);
+    return owner && owner->GetName() != request->GetSrcCommMdl();
+}
+
 // --- Serial ports. Of their requests the device answers only the question for the parameters.
 
 void CTransChannels::OnSerialReq(const CRefPtr<CDevSerial>& request) {
@@ -58,6 +64,8 @@ void CTransChannels::OnSerialReq(const CRefPtr<CDevSerial>& request) {
         const ChannelKey port{kSerialPort, request->m_nPort};
         if (request->m_nEnable != 0) {
             m_owners.Set(port, request->GetSrcCommMdl());
+        } else if (IsTakenOver(port, request)) {
+            return m_connection.AnswerItself(request, 0);
         } else {
             m_owners.Take(port);
         }
@@ -68,7 +76,7 @@ void CTransChannels::OnSerialReq(const CRefPtr<CDevSerial>& request) {
 
 void CTransChannels::OnSerialAck(const CRefPtr<CDevSerialAck>& frame) {
     if (m_connection.NormalAck(frame, CDevSerial::kCommand, kSerialOperationByte)) return;
-    Deliver({kSerialPort, frame->m_nPort == 0 ? 0 : 1}, frame);  // there are two
+    Deliver({kSerialPort, frame->m_nPort}, frame);
 }
 
 // --- Tunnels
@@ -122,8 +130,10 @@ void CTransChannels::OnF6OpenCommReq(const CRefPtr<CInterF6OpenComm>& request) {
 }
 
 void CTransChannels::OnF6CloseCommReq(const CRefPtr<CInterF6CloseComm>& request) {
+    const ChannelKey port{kF6Port, request->m_nChannel};
+    if (IsTakenOver(port, request)) return m_connection.RefuseF6Request(request);
     m_connection.SendF6Request(request);
-    m_owners.Take({kF6Port, request->m_nChannel});
+    m_owners.Take(port);
 }
 
 void CTransChannels::OnF6CommData(const CRefPtr<CInterF6CommData>& message) {

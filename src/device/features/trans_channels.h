@@ -32,6 +32,7 @@ class CTransChannels final : public CDeviceFeature {
     void OnF6CommData(const AX_OS::CRefPtr<CInterF6CommData>& message);
     void Deliver(const ChannelKey& channel, const CoreFrame::CPduRef& data) const;
     CoreFrame::CCommMdlRef FindOwner(const ChannelKey& channel) const;
+    bool IsTakenOver(const ChannelKey& port, const CoreFrame::CPduRef& request) const;
 
     // The names of their modules. An owner is entered before its request goes out: data may come at once.
     CLockedMap<ChannelKey, std::string> m_owners;
