@@ -60,6 +60,7 @@ class CInterPdu : public CoreFrame::CInnerProtocolStack {
 
     void SetSession(uint32_t nSessionId) { m_json["session"] = nSessionId; }  // the login's, before a call is sent
     std::string GetJsonText() const { return m_json.ToText(); }
+    std::string GetMethod() const { return m_json.View()["method"].Or(""); }
 
     int32_t m_nResult = 0;  // of an F6 answer: 0, -1, -9999 to -9989 for a known error word, or the device's number
     uint32_t m_nF6Id = 0;   // the id of the JSON-RPC call

@@ -61,6 +61,21 @@ TEST_F(F6EventsTest, EventsComeOverASecondSubLinkUntilTheStop) {
     EXPECT_EQ(m_told.Take(1), Lines{"event b 1"});
 }
 
+// Devices number their own messages, too.
+TEST_F(F6EventsTest, AnEventSaysNothingOfACallWithItsNumber) {
+    Listen();
+    m_device.On("configManager.setConfig", [](const CDeviceRequest& call) {
+        CFrames frames = Event("a");
+        frames[0].Set32(8, call.Get32(8));
+        frames.push_back(F6Reply(R"({"result":false})")(call)[0]);
+        return frames;
+    });
+    const std::string strTable = R"({"params":{"table":{"Enable":true}}})";
+    const auto nLength = static_cast<uint32_t>(strTable.size());
+    EXPECT_EQ(QVNET_SetF6DevConfig(m_lLoginID, QVNET_F6_ALARM, 0, 1, strTable.data(), nLength, 0), 0);
+    EXPECT_EQ(m_told.Take(1), Lines{"event a 1"});
+}
+
 TEST_F(F6EventsTest, TheGroupsOfTheDeviceDecide) {
     EXPECT_EQ(QVNET_F6_ListenAlarm(m_lLoginID, nullptr), 0);
     EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_PARAMETER);

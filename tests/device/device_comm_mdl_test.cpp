@@ -473,6 +473,29 @@ TEST_F(CDeviceCommMdlF6, SurvivesWhatADeviceMayState) {
     EXPECT_EQ(login.CallF6(R"({"id":5,"method":"Global.getCaps"})", strAnswer), 0);
 }
 
+TEST_F(CDeviceCommMdlF6, TakesAnEventForTheAnswerOfItsSubscriptionOnly) {
+    CSimulatedDevice device;
+    CTestLogin login(device);
+    std::string strAnswer;
+    const struct {
+        const char* szCall;
+        const char* szEvent;
+        int nResult;
+    } kCases[] = {{"eventManager.attach", "eventManager.notify", 0},
+                  {"eventManager.detach", "eventManager.notify", -1},
+                  {"sensor.attach", "sensor.notify", 0},
+                  {"sensor.attach", "eventManager.pictureData", -1}};
+    for (const auto& c : kCases) {
+        device.On(c.szCall, [&c](const CDeviceRequest& call) {
+            CFrames frames =
+                F6Message(std::string(R"({"params":{},"method":")") + c.szEvent + "\"}", "", {.nId = call.Get32(8)});
+            frames.push_back(F6Reply(R"({"result":false})")(call)[0]);
+            return frames;
+        });
+        EXPECT_EQ(login.CallF6(std::string(R"({"method":")") + c.szCall + "\"}", strAnswer), c.nResult) << c.szCall;
+    }
+}
+
 // --- Cameras
 
 TEST_F(CDeviceCommMdlPtz, RepeatsAMoveUntilItIsStopped) {

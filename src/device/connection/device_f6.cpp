@@ -20,6 +20,15 @@ CPendingRequests::Key KeyOf(uint32_t nRequestId) {
     return {CF6Protocol::kCommand, nRequestId};
 }
 
+// Whether a call asks for events of this kind. Some devices answer it with the first one.
+bool Subscribes(const CPduRef& request, uint32_t nEvent) {
+    const auto call = request.Cast<CInterPdu>();
+    if (!call) return false;
+    const uint32_t nCall = call->GetInnerId();
+    if (nEvent == kInterF6SensorNotify) return call->GetMethod() == "sensor.attach";
+    return nCall == kInterF6AlarmSubscribe || nCall == kInterF6AlarmVideoDownload || nCall == kInterF6AlarmPicDownload;
+}
+
 CRefPtr<CInterPdu> MakeRefusal() {
     constexpr std::string_view kText = R"({"error":null,"result":false})";
     return CInterPdu::createF6PDU(TextAsBytes(kText), kText.size(), 0, true);
@@ -135,11 +144,14 @@ bool CDeviceCommMdl::CheckF6AckSeq(const CRefPtr<CF6ProtocolAck>& piece, std::ve
 
 // A notification may answer a call as well.
 void CDeviceCommMdl::OnF6Message(const CF6ProtocolAck& frame, const CRefPtr<CInterPdu>& message) {
-    // The data of a stream answers nothing, whatever number its frames carry.
+    const CPendingRequests::Key key = KeyOf(frame.m_nRequestId);
     const uint32_t nInnerId = message->GetInnerId();
+    // But not the data of a stream, nor an event for the application: their numbers may be the device's own.
     const bool bData =
         nInnerId == kInterF6RealVideo || nInnerId == kInterF6PlaybackData || nInnerId == kInterF6CommData;
-    const CPduRef call = bData ? nullptr : m_pending.Take(KeyOf(frame.m_nRequestId));
+    const bool bEvent = frame.m_nStatus == 0 && message.Cast<CInterRecordPdu>();
+    const bool bAnswer = !bData && (!bEvent || Subscribes(m_pending.Peek(key), nInnerId));
+    const CPduRef call = bAnswer ? m_pending.Take(key) : nullptr;
     if (Offer(&CDeviceFeature::OnF6Message, frame, message, call)) return;
     if (call) PostPdu(message, call);
     if (message->GetPduKind() == kInterNotify && frame.m_nStatus == 0) PostToApi(message);
