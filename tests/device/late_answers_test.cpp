@@ -1,6 +1,8 @@
 // Answers that come when nobody waits for them any more: they must not be taken for those of later requests.
+#include <algorithm>
 #include <array>
 #include <future>
+#include <random>
 
 #include "device/asked_device.h"
 #include "protocol/alarm_messages.h"
@@ -48,13 +50,8 @@ class LateAnswers : public AskedDevice {
 
     LateAnswers() {
         Intervals().nLateAnswerMs = kHoldMs;
-        for (const Command& command : kCommands) {
-            m_device.On(command.nRequest, [&command](const CDeviceRequest& request) {
-                CDeviceFrame answer(command.nAnswer, request.GetBody());
-                if (command.nRequest == 0xA2) answer.Set32(8, static_cast<uint32_t>(request.GetBody().size()));
-                return answer;
-            });
-        }
+        for (const Command& command : kCommands)
+            m_device.On(command.nRequest, Echo);
     }
     ~LateAnswers() override { Intervals().nLateAnswerMs = 1000; }
     void SetUp() override {
@@ -62,6 +59,12 @@ class LateAnswers : public AskedDevice {
         m_login.AskInfo(7);  // as every login does
     }
 
+    static CFrames Echo(const CDeviceRequest& request) {
+        const auto command = std::ranges::find(kCommands, request.GetCommand(), &Command::nRequest);
+        CDeviceFrame answer(command->nAnswer, request.GetBody());
+        if (command->nRequest == 0xA2) answer.Set32(8, static_cast<uint32_t>(request.GetBody().size()));
+        return answer;
+    }
     // JSON, for F5, whose answers needn't repeat more than the name.
     static std::string Body(int n) {
         return R"({"Request":{"Name":"X","OperateType":"AckGetConfig"},"value":)" + std::to_string(n) + "}";
@@ -102,6 +105,71 @@ TEST_F(LateAnswers, KeepNobodyWaitingBehindWhatTheDeviceIgnores) {
     m_device.Disturb({0xA4, 8}, {.nCopies = 0}, 1);
     EXPECT_EQ(m_login.AskInfo(8, 10), "-");
     EXPECT_EQ(m_login.AskInfo(8), "version");
+}
+
+TEST_F(LateAnswers, NeedOneQuestionForAllThatWait) {
+    Intervals().nLateAnswerMs = 60000;
+    m_device.ForgetRequests();
+    m_device.Stall();
+    for (int i = 0; i < 2; ++i) {
+        for (const Command& command : kCommands)
+            EXPECT_EQ(Ask(command, 1, 10), "-");
+    }
+    EXPECT_EQ(m_device.CountRequests(0xA4), 1U);
+    m_device.ReleaseAnswers();
+    for (const Command& command : kCommands)
+        EXPECT_EQ(Ask(command, 2), Body(2));
+    EXPECT_LE(m_device.CountRequests(0xA4), 2U);
+}
+
+// A device that searches its log beside everything else.
+TEST_F(LateAnswers, KeepTheLineClosedForAllOnceOneHasComeOutOfOrder) {
+    Intervals().nLateAnswerMs = 600;
+    const Command& log = kCommands[2];
+    m_device.Disturb(log.nRequest, {.delay = 300ms});
+    EXPECT_EQ(Ask(log, 1, 50), "-");
+    std::this_thread::sleep_for(500ms);
+    EXPECT_EQ(Ask(log, 2, 50), "-");
+    EXPECT_NE(Ask(log, 3, 400), Body(2));
+    EXPECT_EQ(Ask(log, 4), Body(4));
+}
+
+// Each run has other numbers; --gtest_repeat makes it as long as one likes.
+TEST_F(LateAnswers, AreNeverToldAsOthersWhateverTheDeviceDoes) {
+    const auto nSeed = std::random_device()();
+    const auto answer = [this](const CDeviceRequest& request) {
+        const bool bOurs = std::ranges::find(kCommands, request.GetCommand(), &Command::nRequest) != kCommands.end();
+        return bOurs ? Echo(request) : m_device.AnswerItself(request);
+    };
+    std::mt19937 random(nSeed);  // of the device's thread
+    m_device.On(CAsked::Anything(), [&](const CDeviceRequest& request) {
+        const auto isOneOf = [&](uint32_t n) { return random() % n == 0; };
+        std::this_thread::sleep_for(isOneOf(100) ? 5ms * kHoldMs : isOneOf(10) ? 10ms : 1ms);
+        return isOneOf(20) ? CFrames() : answer(request);
+    });
+    m_device.ForgetRequests();
+    std::atomic<int> nLast{0}, nAnswered{0};
+    std::vector<std::jthread> callers;
+    for (uint32_t i = 0; i < 12; ++i) {
+        callers.emplace_back([&, own = std::mt19937(nSeed + i)]() mutable {
+            for (const auto end = std::chrono::steady_clock::now() + 1s; std::chrono::steady_clock::now() < end;) {
+                static constexpr int kWaitsMs[] = {5, 20, kHoldMs, 3 * kHoldMs, 20 * kHoldMs};
+                const int n = ++nLast;
+                const Command& command = kCommands[own() % kCommands.size()];
+                const std::string strAnswer = Ask(command, n, kWaitsMs[own() % std::size(kWaitsMs)]);
+                EXPECT_THAT(strAnswer, testing::AnyOf("-", Body(n))) << command.szName << ", seed " << nSeed;
+                nAnswered += strAnswer != "-";
+                std::this_thread::sleep_for(std::chrono::milliseconds(own() % 30));
+            }
+        });
+    }
+    callers.clear();
+    EXPECT_GT(nAnswered, 0);
+    EXPECT_LT(m_device.CountRequests(0xA4), nLast - nAnswered + 10U);
+
+    m_device.On(CAsked::Anything(), answer);
+    for (const Command& command : kCommands)
+        EXPECT_EQ(Ask(command, 0), Body(0)) << command.szName;
 }
 
 // Nor is a line closed for good, or an answer taken for another, when the device drops what shows that it's done.

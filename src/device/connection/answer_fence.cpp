@@ -1,84 +1,116 @@
 #include "device/connection/answer_fence.h"
 
+#include <algorithm>
+
 #include "runtime/intervals.h"
 
 using std::chrono::milliseconds;
+
+namespace {
+
+// The time of a frame is noted before it is sent, and others may slip in between.
+constexpr milliseconds kSending(100);
+
+}  // namespace
 
 bool CAnswerFence::IsOfUse() const {
     std::lock_guard lock(m_mutex);
     return m_bOfUse;
 }
 
+bool CAnswerFence::HasPassed(Clock::time_point time) const {
+    std::lock_guard lock(m_mutex);
+    return time <= m_passed;
+}
+
+bool CAnswerFence::IsInOrder() const {
+    std::lock_guard lock(m_mutex);
+    return m_bInOrder;
+}
+
 bool CAnswerFence::Await(Passed passed) {
-    {
-        std::lock_guard lock(m_mutex);
-        if (!m_bOfUse) return false;
-        m_waiting.push_back({m_nAsked + 1, Clock::now(), std::move(passed)});
-    }
-    Ask();
+    Lock lock(m_mutex);
+    if (!m_bOfUse) return false;
+    m_waiting.push_back({Clock::now(), std::move(passed)});
+    GoOn(std::move(lock), {});
     return true;
 }
 
-void CAnswerFence::Ask() {
-    OnAsked();
-    if (!m_ask()) OnUnsent();
-}
-
-// What a device hasn't answered for as long as a silent connection may last, it never will.
 void CAnswerFence::OnAsked() {
-    const auto now = Clock::now();
     std::lock_guard lock(m_mutex);
-    if (now > m_lastAsked + milliseconds(Intervals().nSilenceMs)) m_nAnswered = m_nAsked;
-    ++m_nAsked;
-    ++m_nInVain;
-    m_lastAsked = now;
+    m_questions.push_back(Clock::now());
 }
 
 void CAnswerFence::OnUnsent() {
     std::lock_guard lock(m_mutex);
-    if (m_nAsked > m_nAnswered) --m_nAsked;
-    if (m_nInVain > 0) --m_nInVain;
+    if (!m_questions.empty()) m_questions.pop_back();
 }
 
 void CAnswerFence::OnAnswer() {
-    std::deque<Waiting> passed;
-    std::unique_lock lock(m_mutex);
-    if (m_nAnswered == m_nAsked) return;  // nobody has asked
+    Lock lock(m_mutex);
+    if (m_questions.empty()) return;  // nobody has asked
     m_bOfUse = true;
-    ++m_nAnswered;
-    m_nInVain = 0;
-    while (!m_waiting.empty() && m_waiting.front().nQuestion <= m_nAnswered) {
+    const auto asked = m_questions.front();
+    m_questions.erase(m_questions.begin());
+    const auto passed = TakePassed(asked);
+    GoOn(std::move(lock), passed, passed.empty());
+}
+
+void CAnswerFence::OnOtherAnswer(Clock::time_point sent, Clock::time_point latest) {
+    Lock lock(m_mutex);
+    if (std::min(latest, sent + kSending) < m_passed) m_bInOrder = false;
+    const auto passed = TakePassed(sent);
+    GoOn(std::move(lock), passed);
+}
+
+// Those who have waited since before something was sent that has been answered.
+std::deque<CAnswerFence::Waiting> CAnswerFence::TakePassed(Clock::time_point sent) {
+    m_passed = std::max(m_passed, sent);
+    ForgetQuestions(sent - kSending);  // they have been dropped
+    std::deque<Waiting> passed;
+    while (!m_waiting.empty() && m_waiting.front().since <= sent) {
         passed.push_back(std::move(m_waiting.front()));
         m_waiting.pop_front();
     }
-    const bool bAskAgain = !m_waiting.empty();  // the device may have dropped a question
+    return passed;
+}
+
+void CAnswerFence::ForgetQuestions(Clock::time_point before) {
+    std::erase_if(m_questions, [=](Clock::time_point asked) { return asked < before; });
+}
+
+// Asks for those who still wait, and calls those back who don't. A question that may have been dropped is asked again
+// at growing intervals, for the device may just be slow.
+void CAnswerFence::GoOn(Lock lock, const std::deque<Waiting>& passed, bool bAskAgain) {
+    const auto now = Clock::now();
+    const milliseconds patience(Intervals().nLateAnswerMs * m_questions.size());
+    const bool bDue = bAskAgain || m_questions.empty() || now > m_questions.back() + patience;
+    const bool bAsk = bDue && !m_waiting.empty();
+    if (bAsk) m_questions.push_back(now);
     lock.unlock();
-    if (bAskAgain) Ask();
+    if (bAsk && !m_ask()) OnUnsent();
     for (const Waiting& waiting : passed)
         waiting.passed();
 }
 
-// A question that was dropped is asked again, at growing intervals: the device may just be slow.
 void CAnswerFence::Sweep() {
+    const milliseconds silence(Intervals().nSilenceMs);
     const auto now = Clock::now();
     std::deque<Waiting> passed;
-    std::unique_lock lock(m_mutex);
-    if (m_waiting.empty()) return;
-    const bool bAskAgain = now > m_lastAsked + milliseconds(Intervals().nLateAnswerMs) * m_nInVain;
-    if (m_nAsked > m_nAnswered && now > m_waiting.front().since + milliseconds(Intervals().nSilenceMs)) {
+    Lock lock(m_mutex);
+    if (!m_waiting.empty() && !m_questions.empty() && now > m_waiting.front().since + silence) {
         // It talks, or the connection would be lost by now, but doesn't answer this any more.
         m_bOfUse = false;
         passed.swap(m_waiting);
     }
-    lock.unlock();
-    if (passed.empty() && bAskAgain) Ask();
-    for (const Waiting& waiting : passed)
-        waiting.passed();
+    // What it hasn't answered for as long as a silent connection may last, it never will.
+    ForgetQuestions(now - silence);
+    GoOn(std::move(lock), passed);
 }
 
 void CAnswerFence::Clear() {
     std::deque<Waiting> dropped;
     std::lock_guard lock(m_mutex);
     m_waiting.swap(dropped);
-    m_nAsked = m_nAnswered = m_nInVain = 0;
+    m_questions.clear();
 }

@@ -9,12 +9,13 @@
 //                                                    posts it; without one the next request goes out when none can
 //                                                    come any more
 //
-// That is known when the device has answered a fence behind the request, and needn't be where a late answer would do
-// for the next request as well. For devices that don't answer in order the line stays closed for a second even so,
-// unless the next sender couldn't wait that long. With a device that knows no fences that second is all.
+// That is known when the device has answered something that was sent after that (answer_fence.h), and needn't be where
+// a late answer would do for the next request as well. For devices that don't answer in order the line stays closed for
+// a second even so, unless the next sender couldn't wait that long and the device has always answered in order. With a
+// device that knows no fences that second is all.
 //
-// A request whose sender gives up while it is in line is never sent. Some answers repeat more of their requests than
-// the key: the name, the channel. By that an answer is known that belongs to the request before.
+// A request whose sender gives up while it is in line is never sent. Whether an answer belongs to a request before
+// (former_requests.h) is another matter than whose turn it is.
 #pragma once
 
 #include <chrono>
@@ -24,10 +25,10 @@
 #include <functional>
 #include <map>
 #include <mutex>
-#include <string>
-#include <utility>
+#include <optional>
 
 #include "device/connection/answer_fence.h"
+#include "device/connection/former_requests.h"
 #include "protocol/dvrip_pdu.h"
 
 class CPendingRequests {
@@ -65,31 +66,26 @@ class CPendingRequests {
         Frame frame;
         Clock::time_point end;  // when its sender gives up
         bool bAwaited = false;  // by somebody who may stop waiting before
+        // When it was sent, until something has been answered that can only be its own.
+        std::optional<Clock::time_point> asked{};
+        bool bOut = false;     // on its way to the device
+        bool bFenced = false;  // has been given up, and waits for the fence
 
         bool IsGivenUp(Clock::time_point now) const;
+        void SetOut(Clock::time_point now);
     };
-    enum EFence : uint8_t { kNoFence, kFenceSet, kFencePassed };
     struct Line {
         std::deque<Entry> waiting;
-        Entry sent;                // none while it has no request
-        EFence eFence = kNoFence;  // behind it, once it has been given up
-        // Of the one before, whose answer may come late, or once more: what that would repeat.
-        std::string strFormer;
-        bool bFormerAnswered = false;
-        Clock::time_point formerEnd;
-        std::deque<std::string> givenUp;  // F5 requests whose answers may come late: their titles
-        Clock::time_point doubtEnd;       // until when an answer may be that of an earlier request
+        Entry sent;  // none while it has no request
+        CFormerRequests former;
     };
     using Lines = std::map<Key, Line>;
 
+    std::optional<Entry> TakeNext(const Key& key);
     void SendNext(const Key& key);
-    bool IsOpen(const Key& key, const Line& line) const;
-    void SetFence(const Key& key, const CoreFrame::CPduRef& request);
+    bool IsOpen(const Line& line, bool bDone, bool bInOrder) const;
+    void AwaitFence(const Key& key);
     bool AskSerialNumber();
-    static void GiveUpSent(const Key& key, Line& line);
-    static void EndSent(Line& line, const CDvripPDU* pAnswer);
-    static bool IsForFormer(const Line& line, const CDvripPDU& answer);
-    static bool TakeForGivenUp(Line& line, const CDvripPDU& answer);
 
     const Sender m_sender;
     CAnswerFence m_fence;  // never waits for the mutex

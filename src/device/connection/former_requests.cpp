@@ -1,0 +1,127 @@
+#include "device/connection/former_requests.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+
+#include "protocol/config_messages.h"
+#include "runtime/intervals.h"
+#include "runtime/json/json.h"
+#include "runtime/text_bytes.h"
+
+using CoreFrame::CPduRef;
+using std::chrono::milliseconds;
+
+namespace {
+
+struct CF5Head {
+    std::string strName;
+    std::string strOperation;  // without "Ack"
+    int32_t nChannel = -1;
+
+    std::string GetEcho() const { return strName.empty() ? strName : strName + '\n' + std::to_string(nChannel); }
+    // Empty unless it says what is asked for.
+    std::string GetTitle() const {
+        return strName.empty() || strOperation.empty() ? std::string() : strName + '\n' + strOperation;
+    }
+};
+
+CF5Head GetF5Head(const CDvripPDU& message) {
+    CF5Head head{message.GetJsonName(), message.GetOperateType(), message.GetJsonChannel()};
+    if (!head.strName.empty()) return head;
+    const auto body = message.GetExtBuffer();  // of a request to send, which hasn't been parsed
+    CJson json;
+    json.Parse(BytesAsText(body));
+    const CJsonView request = json.View()["Request"];
+    return {request["Name"].Or(""), request["OperateType"].Or(""), request["Channel"].Or(-1)};
+}
+
+// What a request and its answer have in common, beside the key. Empty when the message doesn't say.
+std::string GetEcho(const CDvripPDU& message) {
+    if (message.GetCommand() == CJsonF5Config::kCommand) return GetF5Head(message).GetEcho();
+    switch (message.GetCommand()) {
+        case CDevConfigInfo::kCommand:
+        case CDevConfigInfoAck::kCommand:
+        case CDevConfigSet::kCommand: {
+            // The type, and the places where a channel or an index stands.
+            std::array<uint8_t, 9> bytes{};
+            message.ReadBytes(16, bytes, kFrameHeader);
+            return {static_cast<char>(bytes[0]), static_cast<char>(bytes[1]), static_cast<char>(bytes[2]),
+                    static_cast<char>(bytes[8])};
+        }
+        default:
+            return {};
+    }
+}
+
+std::string GetEcho(const CPduRef& request) {
+    const auto* const pFrame = dynamic_cast<const CDvripPDU*>(request.Get());
+    return pFrame ? GetEcho(*pFrame) : std::string();
+}
+
+std::string GetTitle(const CPduRef& request) {
+    const auto f5 = request.Cast<CJsonF5Config>();
+    return f5 ? GetF5Head(*f5).GetTitle() : std::string();
+}
+
+}  // namespace
+
+// Nobody says that a device repeats the header of a configuration request, so after an answered one that would prove
+// nothing. Nor does an F5 answer that didn't repeat its request: the next one may look the same.
+void CFormerRequests::OnAnswered(const CPduRef& request, const CDvripPDU* pAnswer) {
+    const bool bMayComeAgain = pAnswer && pAnswer->GetCommand() == CJsonF5Config::kCommand;
+    m_strLast = bMayComeAgain ? GetEcho(request) : std::string();
+    if (bMayComeAgain && GetEcho(*pAnswer) != m_strLast) m_strLast.clear();
+    m_bLastAnswered = true;
+    m_lastEnd = Clock::now();
+}
+
+void CFormerRequests::OnGivenUp(const CPduRef& request, bool bDone) {
+    constexpr size_t kMostGivenUp = 16;
+    const auto now = Clock::now();
+    if (!bDone) m_doubtEnd = now + milliseconds(Intervals().nSilenceMs);
+    if (std::string strTitle = GetTitle(request); !strTitle.empty()) {
+        m_givenUp.push_back(std::move(strTitle));
+        if (m_givenUp.size() > kMostGivenUp) m_givenUp.pop_front();
+    }
+    m_strLast = GetEcho(request);
+    m_bLastAnswered = false;
+    m_lastEnd = now;
+}
+
+// Not for long: a device that repeats nothing may seem to answer the one before.
+void CFormerRequests::OnNextSent() {
+    constexpr milliseconds kRemembered(5000);
+    if (std::max(m_lastEnd + kRemembered, m_doubtEnd) < Clock::now()) m_strLast.clear();
+}
+
+bool CFormerRequests::Take(const CDvripPDU& answer, const CPduRef& waits) {
+    if (TakeGivenUp(answer, waits)) return true;
+    if (!IsForLast(answer, waits)) return false;
+    m_strLast.clear();
+    return true;
+}
+
+bool CFormerRequests::IsForLast(const CDvripPDU& answer, const CPduRef& waits) const {
+    if (m_strLast.empty() || GetEcho(answer) != m_strLast) return false;
+    const std::string strWaits = GetEcho(waits);
+    // A device that names no channels is likelier than one that answers twice.
+    if (m_bLastAnswered && answer.GetJsonChannel() == -1 && strWaits.starts_with(answer.GetJsonName() + '\n')) {
+        return false;
+    }
+    return strWaits != m_strLast;
+}
+
+bool CFormerRequests::TakeGivenUp(const CDvripPDU& answer, const CPduRef& waits) {
+    if (m_givenUp.empty()) return false;
+    const std::string strTitle = GetF5Head(answer).GetTitle();
+    const auto givenUp = std::ranges::find(m_givenUp, strTitle);
+    if (givenUp == m_givenUp.end() || GetTitle(waits) == strTitle) return false;
+    m_givenUp.erase(givenUp);
+    return true;
+}
+
+// A device isn't silent for longer.
+bool CFormerRequests::IsLongAgo() const {
+    return Clock::now() > m_lastEnd + milliseconds(Intervals().nSilenceMs);
+}

@@ -1,0 +1,39 @@
+// The requests that went out before the one that waits for its answer now.
+//
+// Some answers repeat more of their requests than the key: the name, the channel. By that an answer is known that
+// belongs to one of these, because it comes late, or once more.
+#pragma once
+
+#include <chrono>
+#include <deque>
+#include <string>
+
+#include "protocol/dvrip_pdu.h"
+
+class CFormerRequests {
+  public:
+    void OnAnswered(const CoreFrame::CPduRef& request, const CDvripPDU* pAnswer);
+    // Its answer may still come, unless it is known that the device is done with it.
+    void OnGivenUp(const CoreFrame::CPduRef& request, bool bDone);
+    // What is known of them goes on counting for a moment only once the next one is sent.
+    void OnNextSent();
+
+    // Whether an answer is theirs, and not that to the request that waits. Each is taken once.
+    bool Take(const CDvripPDU& answer, const CoreFrame::CPduRef& waits);
+    // Whether an answer that looks right could still be theirs.
+    bool LeaveDoubt() const { return Clock::now() < m_doubtEnd; }
+    bool IsEmpty() const { return m_strLast.empty() && m_givenUp.empty() && !LeaveDoubt(); }
+    bool IsLongAgo() const;
+
+  private:
+    using Clock = std::chrono::steady_clock;
+
+    bool IsForLast(const CDvripPDU& answer, const CoreFrame::CPduRef& waits) const;
+    bool TakeGivenUp(const CDvripPDU& answer, const CoreFrame::CPduRef& waits);
+
+    std::string m_strLast;  // what another answer to the last one would repeat
+    bool m_bLastAnswered = false;
+    Clock::time_point m_lastEnd;
+    std::deque<std::string> m_givenUp;  // F5 requests whose answers may come late: their titles
+    Clock::time_point m_doubtEnd;
+};
