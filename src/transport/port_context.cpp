@@ -260,6 +260,7 @@ ssize_t TPPortContext::ReadPiece(Lock& lock, std::span<uint8_t> buffer, CNetAddr
 
 void TPPortContext::NoteReceived(const CNetAddress& source) {
     m_lastActivity = Clock::now();
+    CSocketEngine::SetReadTime(m_lastActivity);
     m_bHeartbeatAnswered = m_bHeartbeatSent;
     // A named peer may answer from another port, but nobody else takes its place.
     if (m_eTransport == ETransport::kUdp && (!m_bPeerNamed || source.nAddress == m_peer.nAddress)) m_peer = source;

@@ -11,6 +11,8 @@ namespace {
 
 thread_local bool t_bServing = false;
 thread_local std::function<void()> t_task;
+constexpr auto kNever = std::chrono::steady_clock::time_point::max();
+thread_local std::chrono::steady_clock::time_point t_readTime = kNever;
 
 }  // namespace
 
@@ -96,6 +98,7 @@ void CSocketEngine::Work() {
         t_bServing = true;
         if (const auto context = Find(report->nKey)) context->Serve(report->nKey, report->nEvents);
         t_bServing = false;
+        t_readTime = kNever;
         if (const auto task = std::exchange(t_task, nullptr)) {
             task();
             ++m_nSpareWorkers;
@@ -115,6 +118,14 @@ bool CSocketEngine::RunAfterDelivery(std::function<void()> task) {
 
 bool CSocketEngine::HasTaskAfterDelivery() {
     return t_task != nullptr;
+}
+
+std::chrono::steady_clock::time_point CSocketEngine::GetReadTime() {
+    return t_readTime;
+}
+
+void CSocketEngine::SetReadTime(std::chrono::steady_clock::time_point time) {
+    t_readTime = time;
 }
 
 bool CSocketEngine::Add(int32_t nConnId, TPPortContext* pContext) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <mutex>
@@ -42,6 +43,10 @@ class CSocketEngine {
     // connection. False on any other thread, when it has such a task already, and when half of the workers have.
     bool RunAfterDelivery(std::function<void()> task);
     static bool HasTaskAfterDelivery();
+    // For a listener, too: when what it is being given was read from the connection. At the end of time on any other
+    // thread.
+    static std::chrono::steady_clock::time_point GetReadTime();
+    static void SetReadTime(std::chrono::steady_clock::time_point time);
 
     struct Statistics {
         uint32_t nAdded;

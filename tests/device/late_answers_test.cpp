@@ -145,7 +145,9 @@ TEST_F(LateAnswers, AreNeverToldAsOthersWhateverTheDeviceDoes) {
     m_device.On(CAsked::Anything(), [&](const CDeviceRequest& request) {
         const auto isOneOf = [&](uint32_t n) { return random() % n == 0; };
         std::this_thread::sleep_for(isOneOf(100) ? 5ms * kHoldMs : isOneOf(10) ? 10ms : 1ms);
-        return isOneOf(20) ? CFrames() : answer(request);
+        CFrames frames = isOneOf(20) ? CFrames() : answer(request);
+        if (!frames.empty() && isOneOf(20)) frames.push_back(frames.back());
+        return frames;
     });
     m_device.ForgetRequests();
     std::atomic<int> nLast{0}, nAnswered{0};

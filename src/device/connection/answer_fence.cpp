@@ -46,9 +46,11 @@ void CAnswerFence::OnUnsent() {
     if (!m_questions.empty()) m_questions.pop_back();
 }
 
-void CAnswerFence::OnAnswer() {
+void CAnswerFence::OnAnswer(Clock::time_point received) {
     Lock lock(m_mutex);
-    if (m_questions.empty()) return;  // nobody has asked
+    if (m_questions.empty() || m_questions.front() > received) return;  // nobody had asked
+    // Some devices say everything twice, which comes at once.
+    if (std::exchange(m_received, received) == received && received != Clock::time_point::max()) return;
     m_bOfUse = true;
     const auto asked = m_questions.front();
     m_questions.erase(m_questions.begin());

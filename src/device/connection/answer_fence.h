@@ -34,7 +34,7 @@ class CAnswerFence {
     // The question goes out now, also when the application asks it. And it could not be sent after all.
     void OnAsked();
     void OnUnsent();
-    void OnAnswer();
+    void OnAnswer(Clock::time_point received = Clock::time_point::max());  // of several received at once one counts
     // To something else that was sent then, and by the second time for certain.
     void OnOtherAnswer(Clock::time_point sent, Clock::time_point latest);
 
@@ -57,6 +57,7 @@ class CAnswerFence {
     bool m_bOfUse = false;
     bool m_bInOrder = true;
     Clock::time_point m_passed;                  // when the latest that it has answered was sent
+    Clock::time_point m_received;                // the last answer to the question
     std::vector<Clock::time_point> m_questions;  // those that are open: when they were asked
     std::deque<Waiting> m_waiting;
 };

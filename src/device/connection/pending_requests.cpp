@@ -9,6 +9,7 @@
 #include "protocol/query_messages.h"
 #include "runtime/data_center_ex.h"
 #include "runtime/intervals.h"
+#include "transport/socket_engine.h"
 
 using CoreFrame::CPduRef;
 using std::chrono::milliseconds;
@@ -91,7 +92,8 @@ std::optional<CPendingRequests::Entry> CPendingRequests::TakeNext(const Key& key
     line.former.OnNextSent();
     line.sent = std::move(line.waiting.front());
     line.waiting.pop_front();
-    if (!TellsAll(key) && !line.former.LeaveDoubt()) line.sent.asked = now;
+    line.sent.begin = now;
+    line.sent.bTells = !TellsAll(key) && !line.former.LeaveDoubt();
     return line.sent;
 }
 
@@ -139,20 +141,25 @@ bool CPendingRequests::AskSerialNumber() {
     return m_sender(question, question->Encode());
 }
 
+// Some devices say everything twice. What was here before a request went out doesn't answer it.
+bool CPendingRequests::Line::IsAnswerDue() const {
+    return sent.request && sent.begin <= CSocketEngine::GetReadTime();
+}
+
 CPduRef CPendingRequests::Take(const Key& key, const CDvripPDU* pAnswer) {
-    if (key == kFenceKey) m_fence.OnAnswer();
+    if (key == kFenceKey) m_fence.OnAnswer(CSocketEngine::GetReadTime());
     Entry sent;
     {
         std::lock_guard lock(m_mutex);
         const auto it = m_lines.find(key);
-        if (it == m_lines.end() || !it->second.sent.request) return nullptr;
+        if (it == m_lines.end() || !it->second.IsAnswerDue()) return nullptr;
         Line& line = it->second;
         if (pAnswer && line.former.Take(*pAnswer, line.sent.request)) return nullptr;
         sent = std::exchange(line.sent, {});
         if (line.former.LeaveDoubt()) sent.request->SetInDoubt();
         line.former.OnAnswered(sent.request, pAnswer);
     }
-    if (sent.asked) m_fence.OnOtherAnswer(*sent.asked, sent.end);
+    if (sent.bTells) m_fence.OnOtherAnswer(sent.begin, sent.end);
     SendNext(key);
     return sent.request;
 }
@@ -160,12 +167,12 @@ CPduRef CPendingRequests::Take(const Key& key, const CDvripPDU* pAnswer) {
 CPduRef CPendingRequests::Peek(const Key& key) {
     std::unique_lock lock(m_mutex);
     const auto it = m_lines.find(key);
-    if (it == m_lines.end() || !it->second.sent.request) return nullptr;
+    if (it == m_lines.end() || !it->second.IsAnswerDue()) return nullptr;
     const Entry sent = it->second.sent;
     it->second.sent.end = std::max(sent.end, Clock::now());
-    it->second.sent.asked = {};  // the device may answer others before the next piece
+    it->second.sent.bTells = false;  // the device may answer others before the next piece
     lock.unlock();
-    if (sent.asked) m_fence.OnOtherAnswer(*sent.asked, sent.end);
+    if (sent.bTells) m_fence.OnOtherAnswer(sent.begin, sent.end);
     return sent.request;
 }
 

@@ -64,12 +64,12 @@ class CPendingRequests {
     struct Entry {
         CoreFrame::CPduRef request;
         Frame frame;
-        Clock::time_point end;  // when its sender gives up
-        bool bAwaited = false;  // by somebody who may stop waiting before
-        // When it was sent, until something has been answered that can only be its own.
-        std::optional<Clock::time_point> asked{};
-        bool bOut = false;     // on its way to the device
-        bool bFenced = false;  // has been given up, and waits for the fence
+        Clock::time_point end;      // when its sender gives up
+        bool bAwaited = false;      // by somebody who may stop waiting before
+        Clock::time_point begin{};  // when it was sent
+        bool bOut = false;          // on its way to the device
+        bool bTells = false;        // its answer shows how far the device is
+        bool bFenced = false;       // has been given up, and waits for the fence
 
         bool IsGivenUp(Clock::time_point now) const;
         void SetOut(Clock::time_point now);
@@ -78,6 +78,8 @@ class CPendingRequests {
         std::deque<Entry> waiting;
         Entry sent;  // none while it has no request
         CFormerRequests former;
+
+        bool IsAnswerDue() const;
     };
     using Lines = std::map<Key, Line>;
 
