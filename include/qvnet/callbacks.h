@@ -3,6 +3,9 @@
  *
  * They run on threads of the library, where an application may call any function of it and take its time; only
  * QVNET_Cleanup is refused there. Texts and records belong to the library and are valid during the call.
+ *
+ * Callbacks for a device's events, such as alarms, have threads of their own, and get more while they block: up to
+ * 1,000 logins can be held up without holding up another.
  */
 #ifndef QVNET_CALLBACKS_H
 #define QVNET_CALLBACKS_H

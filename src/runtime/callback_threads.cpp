@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int32_t kMaxEventThreads = 64;
+constexpr int32_t kMaxEventThreads = 1000;
 // Two that work and one that watches them.
 constexpr size_t kLastingThreads = 3;
 
