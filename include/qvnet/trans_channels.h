@@ -20,7 +20,7 @@ extern "C" {
  * library's and last as long as the call. It may answer, or close the channel, from inside.
  *
  * The first call may come before the function that opens the channel has returned; none begins after the one that
- * closes it has. What comes while 32 MiB of the channel or 10,000 events of the login are waiting is lost.
+ * closes it has. What comes while 32 MiB of the channel or 10,000 such events of the login are waiting is lost.
  */
 typedef void (*TransDataCallBack)(int32_t lLoginID, int32_t lHandle, const uint8_t* pData, uint32_t dwSize,
                                   void* pUser);

@@ -63,12 +63,13 @@ void CCallbackThreads::Stop() {
     }
 }
 
-bool CCallbackThreads::Post(int64_t nKey, std::function<void()> event) {
+bool CCallbackThreads::Post(int64_t nKey, std::function<void()> event, ELimit eLimit) {
     std::lock_guard lock(m_mutex);
     if (!m_bStarted) return false;
     Queue& queue = m_queues[nKey];
-    if (queue.events.size() >= Intervals().nCallbackQueueLimit) return false;
-    queue.events.push_back(std::move(event));
+    if (eLimit == kOfQueue && queue.nLimited >= Intervals().nCallbackQueueLimit) return false;
+    queue.nLimited += eLimit == kOfQueue;
+    queue.events.push_back({std::move(event), eLimit});
     if (!queue.bRunning && queue.events.size() == 1) {
         m_ready.push_back(nKey);
         m_work.notify_one();
@@ -82,11 +83,12 @@ bool CCallbackThreads::Post(int64_t nKey, std::function<void()> event) {
 }
 
 void CCallbackThreads::Cancel(int64_t nKey) {
-    std::deque<std::function<void()>> dropped;
+    std::deque<Event> dropped;
     Lock lock(m_mutex);
     const auto it = m_queues.find(nKey);
     if (it == m_queues.end()) return;
     dropped.swap(it->second.events);
+    it->second.nLimited = 0;
     std::erase(m_ready, nKey);
     if (!it->second.bRunning) {
         m_queues.erase(it);
@@ -162,7 +164,8 @@ void CCallbackThreads::RunNext(Lock& lock) {
     const int64_t nKey = m_ready.front();
     m_ready.pop_front();
     Queue& queue = m_queues[nKey];  // stays in place while it runs
-    std::function<void()> event = std::move(queue.events.front());
+    std::function<void()> event = std::move(queue.events.front().run);
+    queue.nLimited -= queue.events.front().eLimit == kOfQueue;
     queue.events.pop_front();
     queue.bRunning = true;
     queue.nRun = ++m_nRuns;

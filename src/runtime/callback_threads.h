@@ -5,6 +5,7 @@
 #pragma once
 
 #include <condition_variable>
+#include <cstddef>
 #include <cstdint>
 #include <deque>
 #include <functional>
@@ -30,8 +31,9 @@ class CCallbackThreads {
     void Stop();
 
     // Queues an event; those of one key (a login id, say) run one at a time, in order. False when the queue is full or
-    // the threads are stopped.
-    bool Post(int64_t nKey, std::function<void()> event);
+    // the threads are stopped. What has a limit of its own neither fills the queue nor finds it full.
+    enum ELimit { kOfQueue, kOwn };
+    bool Post(int64_t nKey, std::function<void()> event, ELimit eLimit = kOfQueue);
 
     // Drops the waiting events of a key and waits for the running one to end: 3 seconds at most, and not at all on a
     // thread of the library.
@@ -40,8 +42,13 @@ class CCallbackThreads {
     void AwaitRunning(int64_t nKey);
 
   private:
+    struct Event {
+        std::function<void()> run;
+        ELimit eLimit;
+    };
     struct Queue {
-        std::deque<std::function<void()>> events;
+        std::deque<Event> events;
+        size_t nLimited = 0;  // of the events
         bool bRunning = false;
         uint64_t nRun = 0;  // tells the running event from all others
     };

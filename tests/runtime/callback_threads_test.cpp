@@ -130,6 +130,8 @@ TEST(CallbackThreads, RefuseTheNewestWhenTheQueueIsFullAndSurviveAnException) {
     started.get_future().wait();
     EXPECT_TRUE(threads.Post(1, [] { throw 42; }));
     EXPECT_TRUE(threads.Post(1, [&] { last.set_value(); }));
+    EXPECT_TRUE(threads.Post(
+        1, [] {}, CCallbackThreads::kOwn));
     EXPECT_FALSE(threads.Post(1, [] {}));
     open.set_value();
     EXPECT_EQ(last.get_future().wait_for(20s), std::future_status::ready);

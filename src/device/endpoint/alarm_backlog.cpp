@@ -54,9 +54,7 @@ bool CAlarmBacklog::Tell(size_t nBytes, std::function<void()> event) {
 }
 
 bool CAlarmBacklog::TellTaken(std::function<void()> event) {
-    if (m_endpoint.Tell(std::move(event))) return true;
-    WriteLog("An event is refused: too many wait for the callback, lLoginID = %d.", m_endpoint.GetLoginID());
-    return false;
+    return m_endpoint.Tell(std::move(event), CCallbackThreads::kOwn);
 }
 
 // --- Time

@@ -5,7 +5,6 @@
 #include "device/requests/control_requests.h"
 #include "framework/sdk_data_center.h"
 #include "protocol/control_messages.h"
-#include "runtime/callback_threads.h"
 
 using AX_OS::CRefPtr;
 using CoreFrame::CPduRef;
@@ -84,8 +83,9 @@ void CApiCommMdl::AwaitEvent() const {
     CCallbackThreads::Events().AwaitRunning(m_nLoginID);
 }
 
-bool CApiCommMdl::Tell(std::function<void()> event) {
-    return CCallbackThreads::Events().Post(m_nLoginID, [self = CRefPtr(this), event = std::move(event)] {
+bool CApiCommMdl::Tell(std::function<void()> event, CCallbackThreads::ELimit eLimit) {
+    std::function<void()> unlessStopped = [self = CRefPtr(this), event = std::move(event)] {
         if (!self->m_bStopped) event();
-    });
+    };
+    return CCallbackThreads::Events().Post(m_nLoginID, std::move(unlessStopped), eLimit);
 }

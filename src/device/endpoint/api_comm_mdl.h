@@ -29,6 +29,7 @@
 #include "framework/session_interfaces.h"
 #include "protocol/login_messages.h"
 #include "qvnet/talk_formats.h"
+#include "runtime/callback_threads.h"
 
 // What the application has set for a login. A feature that keeps something here adds its members.
 struct LoginParam {
@@ -96,7 +97,7 @@ class CApiCommMdl final : public IApiCommMdl {
     }
     // Runs a callback of the application in its place among the login's events, unless the login ends before. False
     // when too many wait.
-    bool Tell(std::function<void()> event);
+    bool Tell(std::function<void()> event, CCallbackThreads::ELimit eLimit = CCallbackThreads::kOfQueue);
     // For whoever has just switched a callback off: waits for the event that runs, as a logout does.
     void AwaitEvent() const;
     bool IsStopped() const { return m_bStopped; }  // for an event that calls the application more than once
