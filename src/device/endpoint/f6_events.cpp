@@ -1,7 +1,9 @@
 #include "device/endpoint/f6_events.h"
 
 #include <algorithm>
+#include <cstring>
 #include <memory>
+#include <type_traits>
 #include <utility>
 
 #include "device/endpoint/login_callbacks.h"
@@ -22,6 +24,41 @@ void SetParser(EInnerId nInnerId, void (*pParse)(CJsonView root, Record& record)
         return pRecord;
     });
 }
+
+// An event with only those of its blocks that hold something, which are few.
+class CPackedAlarm {
+  public:
+    explicit CPackedAlarm(const F6_ALARM_INFO& alarm) {
+        static constexpr uint8_t kEmpty[kBlock] = {};
+        const auto* const pBytes = reinterpret_cast<const uint8_t*>(&alarm);
+        for (size_t nAt = 0; nAt < sizeof(alarm); nAt += kBlock) {
+            const size_t nLength = std::min(kBlock, sizeof(alarm) - nAt);
+            if (std::memcmp(pBytes + nAt, kEmpty, nLength) == 0) continue;
+            m_places.push_back(static_cast<uint16_t>(nAt));
+            m_bytes.insert(m_bytes.end(), pBytes + nAt, pBytes + nAt + nLength);
+        }
+    }
+
+    size_t GetSize() const { return m_bytes.size() + m_places.size() * sizeof(uint16_t); }
+
+    std::unique_ptr<F6_ALARM_INFO> Unpack() const {
+        auto pAlarm = std::make_unique<F6_ALARM_INFO>();
+        const uint8_t* pFrom = m_bytes.data();
+        for (const size_t nAt : m_places) {
+            const size_t nLength = std::min(kBlock, sizeof(*pAlarm) - nAt);
+            std::memcpy(reinterpret_cast<uint8_t*>(pAlarm.get()) + nAt, pFrom, nLength);
+            pFrom += nLength;
+        }
+        return pAlarm;
+    }
+
+  private:
+    static constexpr size_t kBlock = 64;
+    static_assert(sizeof(F6_ALARM_INFO) <= UINT16_MAX && std::is_trivially_copyable_v<F6_ALARM_INFO>);
+
+    std::vector<uint16_t> m_places;
+    std::vector<uint8_t> m_bytes;
+};
 
 }  // namespace
 
@@ -60,8 +97,10 @@ void CF6EventListener::OnF6Alarm(const F6_ALARM_INFO& alarm) {
     if (!IsWanted()) return;
     // Its room comes first, or the event that takes the last of it would lose its own index.
     CAlarmBacklog::Share share = m_backlog.Take(sizeof(alarm.szIndex));
-    const bool bTold = share && m_backlog.Tell(sizeof(alarm), [this, pAlarm = std::make_shared<F6_ALARM_INFO>(alarm)] {
-        if (IsWanted()) CallApplication(m_endpoint, kF6AlarmCallback, pAlarm.get());
+    CPackedAlarm packed(alarm);
+    const size_t nSize = packed.GetSize();
+    const bool bTold = share && m_backlog.Tell(nSize, [this, packed = std::move(packed)] {
+        if (IsWanted()) CallApplication(m_endpoint, kF6AlarmCallback, packed.Unpack().get());
     });
     if (!bTold) return;
     WriteLog("OnF6Alarm %s", alarm.szIndex);
