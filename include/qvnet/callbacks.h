@@ -17,8 +17,9 @@ extern "C" {
 #endif
 
 /*
- * For QVNET_Init: the connection of a login is lost. Without a ReconnectCallBack the login has ended, too. One that
- * comes back and is lost again at once can be told as lost twice, without a return between.
+ * For QVNET_Init: the connection of a login is lost. Without a ReconnectCallBack the login has ended, too: behind the
+ * events that had come, unless telling those took more than ten seconds. One that comes back and is lost again at once
+ * can be told as lost twice, without a return between.
  */
 typedef void (*DisConnectCallBack)(int32_t lLoginID, const char* szDevIP, int32_t nDevPort, void* pUser);
 

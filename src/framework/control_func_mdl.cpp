@@ -196,19 +196,20 @@ milliseconds CControlFuncMdl::onDealBusiness() {
             ++it;
             continue;
         }
-        m_threads.Post(nLoginID, [this, message = lost.message] { EndOrReconnect(message); });
+        m_threads.Post(nLoginID, [this, lost = lost] { EndOrReconnect(lost.message, lost.bEventsTold); });
         it = m_lost.erase(it);
     }
     if (next == Clock::time_point::max()) return CWorker::kUntilWoken;
     return std::max(std::chrono::ceil<milliseconds>(next - now), milliseconds(0));
 }
 
-void CControlFuncMdl::EndOrReconnect(const Offline& message) {
+void CControlFuncMdl::EndOrReconnect(const Offline& message, bool bEventsTold) {
     const CDeviceEvent& device = message->m_event;
     const int32_t nLoginID = device.nLoginId;
     if (!GetRecord(nLoginID)) return;  // the application has logged out
     const auto callback = GetCallback(kDisconnectCallback);
     const bool bReconnect = device.bMayReconnect && GetCallback(kReconnectCallback);
+    if (!bReconnect && !bEventsTold) return TellLastEvents(message);
     if (!bReconnect && !DataCenter().DelLostLogin(nLoginID)) return;
 
     CCallbackThreads::Connections().Post(nLoginID, [=] {
@@ -223,6 +224,26 @@ void CControlFuncMdl::EndOrReconnect(const Offline& message) {
         Reconnecting& entry = m_reconnecting[nLoginID];
         entry = {message->GetSrcCommMdl(), std::max(entry.nLosses, device.nLosses)};
     }
+    m_worker.Wake();
+}
+
+// Then the login ends: behind the last event, or when the time for them is over.
+void CControlFuncMdl::TellLastEvents(const Offline& message) {
+    const int32_t nLoginID = message->m_event.nLoginId;
+    if (const auto apiMdl = DataCenter().GetApiCommMdl(nLoginID)) apiMdl->OnSessionOver();
+    {
+        std::lock_guard lock(m_mutex);
+        m_lost[nLoginID] = {Clock::now() + milliseconds(Intervals().nLastEventsMs), message, true};
+    }
+    const auto onLastEvent = [this, nLoginID] {
+        {
+            std::lock_guard lock(m_mutex);
+            const auto it = m_lost.find(nLoginID);
+            if (it != m_lost.end()) it->second.due = Clock::now();
+        }
+        m_worker.Wake();
+    };
+    if (!CCallbackThreads::Events().Post(nLoginID, onLastEvent, CCallbackThreads::kOwn)) onLastEvent();
     m_worker.Wake();
 }
 

@@ -7,6 +7,8 @@
 //                          └─ without a ReconnectCallBack, or when    └─> live views and alarms are asked for again,
 //                             the device dials in itself: ended           the application is told
 //
+// Before a login ends like that, the application gets the events that have come: for 10 s at most.
+//
 // A connection that is there already answers a reconnect message by saying so again. So it doesn't matter when one
 // comes back too early: the message is repeated until its answer is heard.
 //
@@ -41,6 +43,7 @@ class CControlFuncMdl final : public CoreFrame::CSvrFuncMdl {
     struct Lost {
         Clock::time_point due;  // when to look at it
         Offline message;
+        bool bEventsTold = false;
     };
     struct Reconnecting {
         std::string strModule;  // the device connection that shall connect again
@@ -62,7 +65,8 @@ class CControlFuncMdl final : public CoreFrame::CSvrFuncMdl {
     // Lost sessions.
     std::chrono::milliseconds onDealBusiness();
     void HandleRecon();
-    void EndOrReconnect(const Offline& message);
+    void EndOrReconnect(const Offline& message, bool bEventsTold);
+    void TellLastEvents(const Offline& message);
     void Restore(const CDeviceEvent& device);
 
     static constexpr int32_t kMaxThreads = 64;

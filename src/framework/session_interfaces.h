@@ -61,6 +61,8 @@ class IApiCommMdl : public CoreFrame::CCommMdl {
     virtual uint32_t AlarmEventRequest(std::span<const uint8_t, 16> request) = 0;
     // The device has forgotten the login, and what belonged to it.
     virtual void OnDeviceLost() {}
+    // Nothing more comes from that session. The next one counts anew.
+    virtual void OnSessionOver() {}
 };
 
 // A module of kLiveViewModule.

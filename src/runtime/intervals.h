@@ -38,6 +38,7 @@ struct CIntervals {
 
     // Lost sessions.
     std::atomic<uint32_t> nOfflineHoldMs{5000};      // before the application is told
+    std::atomic<uint32_t> nLastEventsMs{10000};      // for the events of one that ends
     std::atomic<uint32_t> nUnfinishedLoginMs{1000};  // between two looks at a login call that hasn't returned
     std::atomic<uint32_t> nReconnectMs{10000};       // between two attempts to restore them
 

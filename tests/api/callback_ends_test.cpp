@@ -225,13 +225,17 @@ class CallbackEnds : public CProps, public ApiTest, public testing::WithParamInt
   protected:
     static constexpr auto kShortWait = 1000ms;
 
-    CallbackEnds() { SetWait(kPatience); }
+    CallbackEnds() {
+        SetWait(kPatience);
+        Intervals().nLastEventsMs = 20;  // they block
+    }
     ~CallbackEnds() override {
         for (CBlocker& blocker : m_blockers)
             blocker.LetGo();
         QVNET_Cleanup();
         m_display.reset();
         SetWait(3s);
+        Intervals().nLastEventsMs = 10000;
     }
     static void SetWait(std::chrono::milliseconds wait) {
         Intervals().nCallbackEndWaitMs = static_cast<uint32_t>(wait.count());

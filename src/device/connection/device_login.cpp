@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "device/connection/device_comm_mdl.h"
+#include "framework/sdk_data_center.h"
 #include "runtime/data_center_ex.h"
 #include "runtime/intervals.h"
 #include "runtime/log_writer.h"
@@ -94,6 +95,8 @@ int32_t CDeviceCommMdl::OpenForLogin(bool bBegin) {
         CloseAllConnections(false);
         ForgetSession();
         // One of the old links may have reported its end meanwhile.
+        const auto apiMdl = CSDKDataCenter::GetInstance().GetApiCommMdl(request->m_nLoginId);
+        if (apiMdl) apiMdl->OnSessionOver();
         lock.lock();
         m_login.eState = kConnecting;
         lock.unlock();

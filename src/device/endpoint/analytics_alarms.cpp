@@ -187,6 +187,13 @@ IAlarmStore::Clock::time_point CAnalyticsAlarmListener::OnTime(Clock::time_point
     return std::min(next, m_strayPictures.Expire(now));
 }
 
+// The alarms are told with the pictures that have come. The others would be given to new alarms of the same number.
+void CAnalyticsAlarmListener::OnSessionOver() {
+    std::lock_guard lock(m_mutex);
+    m_alarms.Expire(kNever, [this](CAnalyticsAlarm&& alarm) { DisptchAlarmInfo(std::move(alarm)); });
+    m_strayPictures.Clear();
+}
+
 void CAnalyticsAlarmListener::Stop() {
     std::lock_guard lock(m_mutex);
     m_alarms.Clear();

@@ -35,6 +35,7 @@ class CAnalyticsAlarmListener final : public CEndpointListener, private IAlarmSt
     CAnalyticsAlarmListener(CApiCommMdl& endpoint, CAlarmBacklog& backlog);
 
     bool OnMessage(const CoreFrame::CPduRef& message) override;
+    void OnSessionOver() override;
     void Stop() override;
 
     // Takes a device's record and the picture that may follow it. The record is an alarm, or only says to which one the

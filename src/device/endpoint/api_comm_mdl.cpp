@@ -65,6 +65,11 @@ void CApiCommMdl::OnDeviceLost() {
     ChangeLoginParam([](LoginParam& param) { param.sensorSubscriptions.clear(); });
 }
 
+void CApiCommMdl::OnSessionOver() {
+    for (const auto& pListener : m_listeners)
+        pListener->OnSessionOver();
+}
+
 // --- What the device says unasked
 
 void CApiCommMdl::DealPdu(const CPduRef& pdu) {

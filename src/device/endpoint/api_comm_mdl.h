@@ -107,6 +107,7 @@ class CApiCommMdl final : public IApiCommMdl {
     bool ListensToAnalytics() const override { return GetLoginParam(&LoginParam::bAnalyticsListen); }
     uint32_t AlarmEventRequest(std::span<const uint8_t, 16> request) override;
     void OnDeviceLost() override;
+    void OnSessionOver() override;
 
     void DealPdu(const CoreFrame::CPduRef& pdu) override;
     void Stop() override;

@@ -20,7 +20,8 @@ class CEndpointListener {
 
     // Each message is offered to the listeners in turn. True when this one has taken it.
     virtual bool OnMessage(const CoreFrame::CPduRef& message) = 0;
-    virtual void Stop() {}  // the login ends
+    virtual void OnSessionOver() {}  // what is to wait for pictures waits in vain
+    virtual void Stop() {}           // the login ends
 
   protected:
     CApiCommMdl& m_endpoint;

@@ -193,6 +193,13 @@ IAlarmStore::Clock::time_point CF6EventListener::OnTime(Clock::time_point now) {
         {m_indexes.Expire(now), m_strayPictures.Expire(now), m_released.empty() ? kNever : m_released.begin()->first});
 }
 
+// A device may still send the pictures of its former events when it is back.
+void CF6EventListener::OnSessionOver() {
+    std::lock_guard lock(m_mutex);
+    DisptchF6AlarmPic(kNever);
+    m_strayPictures.Clear();
+}
+
 void CF6EventListener::Stop() {
     std::lock_guard lock(m_mutex);
     m_indexes.Clear();

@@ -20,6 +20,7 @@ class CF6EventListener final : public CEndpointListener, private IAlarmStore {
     CF6EventListener(CApiCommMdl& endpoint, CAlarmBacklog& backlog);
 
     bool OnMessage(const CoreFrame::CPduRef& message) override;
+    void OnSessionOver() override;
     void Stop() override;
 
   private:
