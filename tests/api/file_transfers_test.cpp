@@ -3,11 +3,14 @@
 #include <numbers>
 
 #include "api/transfer_test.h"
+#include "framework/sdk_data_center.h"
 #include "media/codecs/g711.h"
+#include "message/inner_messages.h"
 #include "protocol/qvav/frame_pack.h"
 #include "qvnet/download.h"
 #include "runtime/data_center_ex.h"
 #include "simulator/file_offers.h"
+#include "simulator/live_cameras.h"
 #include "simulator/upload_desk.h"
 
 namespace {
@@ -39,11 +42,14 @@ class FileTransfersTest : public TransferTest {
     void AnswerExport(const CFrames& frames) {
         m_device.On({0xF3, 2}, [=](const CDeviceRequest&) { return frames; });
     }
-    void DropSubLink(CSimulatedDevice& device) {
-        device.WaitForLinks(CDeviceLink::kSub, 1);
+    static void DropLinksOf(CSimulatedDevice& device, CDeviceLink::EKind eKind) {
         for (const CDeviceLink& link : device.GetLinks()) {
-            if (link.eKind == CDeviceLink::kSub) device.DropLink(link.nId);
+            if (link.eKind == eKind) device.DropLink(link.nId);
         }
+    }
+    static void DropSubLink(CSimulatedDevice& device) {
+        device.WaitForLinks(CDeviceLink::kSub, 1);
+        DropLinksOf(device, CDeviceLink::kSub);
     }
 
     CSimulatedDevice m_device;
@@ -220,6 +226,72 @@ TEST_F(FileTransfersTest, SubLinkMayDropOnlyDuringAnUpgrade) {
         }
         QVNET_Logout(m_lLoginID);
     }
+}
+
+// A device closes what it doesn't need while it takes firmware, and may not restart afterwards.
+class UpgradeWithAView : public FileTransfersTest {
+  protected:
+    UpgradeWithAView() {
+        QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+        EXPECT_GT(QVNET_RealPlay(m_lLoginID, 0, nullptr), 0);
+        m_device.WaitForLinks(CDeviceLink::kMedia, 1);
+    }
+    void DropMediaLink() { DropLinksOf(m_device, CDeviceLink::kMedia); }
+
+    const CLiveCameras m_cameras{m_device};
+    const std::string m_strFirmware = MakeFileBytes(1 << 20);
+};
+
+TEST_F(UpgradeWithAView, GetsItsLinkAgainAfterwards) {
+    CTransferReports reports;
+    const int32_t lHandle = StartUpgrade(m_strFirmware, reports);
+    DropMediaLink();
+    ASSERT_EQ(QVNET_SendUpgrade(lHandle), 1);
+    reports.AwaitLast(0, -1);
+    EXPECT_TRUE(m_desk.GetFirmware().strBytes == m_strFirmware);
+    ASSERT_TRUE(m_events.AwaitEvent(Event("back", m_lLoginID)));
+    m_device.WaitForLinks(CDeviceLink::kMedia, 1);
+    EXPECT_EQ(m_events.CountOf(Event("lost", m_lLoginID)), 1);
+}
+
+TEST_F(UpgradeWithAView, IsntCutOffWhenItIsTheSecondTry) {
+    Intervals().nOfflineHoldMs = 60000;  // the order to reconnect comes from here
+    const auto connection =
+        CSDKDataCenter::GetInstance().FindCommMdl(CSDKDataCenter::GetInstance().GetDeviceCommTag(m_lLoginID));
+    DropMediaLink();
+    std::this_thread::sleep_for(100ms);
+    CTransferReports reports;
+    const int32_t lHandle = StartUpgrade(m_strFirmware, reports);
+    ASSERT_EQ(QVNET_SendUpgrade(lHandle), 1);
+    ASSERT_TRUE(reports.AwaitAny());
+    connection->DealPdu(new CInterDeviceReConnect);
+    reports.AwaitLast(0, -1);
+    EXPECT_TRUE(m_desk.GetFirmware().strBytes == m_strFirmware);
+    m_device.ForgetRequests();
+    connection->DealPdu(new CInterDeviceReConnect);
+    m_device.WaitFor(0xD2);
+}
+
+TEST_F(UpgradeWithAView, MayBeStoppedWhileTheLastBlocksAreOnTheirWay) {
+    std::promise<void> stopped;
+    std::atomic<int> nBlocks = 0;
+    const auto isBlock = [](const CDeviceRequest& asked) { return asked.GetCommand() == 0xC7 && asked.Get8(24) == 3; };
+    m_device.On(isBlock, [&, isStopped = stopped.get_future().share()](const CDeviceRequest&) {
+        if (++nBlocks == 1) {
+            isStopped.wait();
+            DropMediaLink();
+            std::this_thread::sleep_for(300ms);  // far longer than it takes to connect again
+        }
+        return CFrames();
+    });
+    CTransferReports reports;
+    const int32_t lHandle = StartUpgrade(m_strFirmware, reports);
+    ASSERT_EQ(QVNET_SendUpgrade(lHandle), 1);
+    reports.AwaitLast(1 << 20, -1);
+    EXPECT_EQ(QVNET_StopUpgrade(lHandle), 1);
+    stopped.set_value();
+    EXPECT_TRUE(m_events.AwaitEvent(Event("back", m_lLoginID)));
+    EXPECT_EQ(nBlocks, (1 << 20) / 4096);
 }
 
 // --- The configuration

@@ -42,13 +42,14 @@ bool CDeviceCommMdl::Poll() {
     for (const auto& pFeature : m_features)
         pFeature->Poll();
     // A look at the links is only worth its time when a heartbeat may be due, or overdue.
+    if (!Offer(&CDeviceFeature::ExpectsLinkLoss)) CountHeldLoss();
     const auto now = Clock::now();
     if (now < m_nextCheck) return false;
     m_nextCheck = now + std::chrono::milliseconds(Intervals().nHeartbeatMs / 20);
-    {
-        std::lock_guard lock(m_loginMutex);
-        if (m_login.eState <= kConnecting && !m_login.bReported) return false;
-    }
+    std::unique_lock lock(m_loginMutex);
+    const bool bGone = m_login.eState <= kConnecting && !m_login.bReported;
+    lock.unlock();
+    if (bGone && !NeedsMainLink()) return false;
     for (const Channel& channel : GetChannels())
         channel->CheckConnections();
     for (const ESlot eSlot : {kMainLink, kFirstSubLink, kSecondSubLink}) {
@@ -65,6 +66,7 @@ void CDeviceCommMdl::DropSession() {
 // What the session leaves when it ends. Its requests are not answered: their senders wait until their time is over.
 void CDeviceCommMdl::ForgetSession() {
     m_pending.Clear();
+    m_nHeldLoss = kMainLink;
     m_fragments.Clear();
     DropSession();
     std::lock_guard lock(m_f6Mutex);

@@ -158,6 +158,8 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
     void CInterOnDisconnect(const CoreFrame::CPduRef& event);
     void OnLinkLost(uint32_t nSlot);
 
+    void CountHeldLoss();
+    bool NeedsMainLink();
     // --- Logging in (device_login.cpp)
 
     void LoginReq(const Request& request);
@@ -237,7 +239,8 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
     };
     mutable std::mutex m_loginMutex;
     Login m_login;
-    std::atomic<bool> m_bAccepted{false};  // the device has taken a login, now or earlier
+    std::atomic<bool> m_bAccepted{false};          // the device has taken a login, now or earlier
+    std::atomic<uint32_t> m_nHeldLoss{kMainLink};  // the slot of a loss that a feature has expected; kMainLink for none
 
     mutable std::mutex m_linkMutex;
     bool m_bStopped = false;

@@ -313,8 +313,10 @@ void CDeviceCommMdl::CInterOnDisconnect(const CPduRef& event) {
 void CDeviceCommMdl::OnLinkLost(uint32_t nSlot) {
     const auto info = GetDeviceInfo();
     WriteLog("CDeviceCommMdl::CInterOnDisconnect %s:%u, nType = %u", info.strAddress.c_str(), info.nPort, nSlot);
-    const bool bSubLink = nSlot == kFirstSubLink || nSlot == kSecondSubLink;
-    if (bSubLink && Offer(&CDeviceFeature::ExpectsSubLinkLoss)) return;
+    if (nSlot != kMainLink && Offer(&CDeviceFeature::ExpectsLinkLoss)) {
+        if (nSlot != kFirstSubLink) m_nHeldLoss = nSlot;  // nothing comes over the first one
+        return;
+    }
     std::unique_lock lock(m_loginMutex);
     m_login.eState = kLoggedOut;
     const bool bReport = std::exchange(m_login.bReported, false);
@@ -339,4 +341,19 @@ void CDeviceCommMdl::OnLinkLost(uint32_t nSlot) {
     device.nLosses = nLosses;
     device.bMayReconnect = !IsRegisteredLogin(info.nLoginKind);
     PostPdu(message);
+}
+
+// The device may do without a link for a while, but it doesn't open it again by itself.
+void CDeviceCommMdl::CountHeldLoss() {
+    const uint32_t nSlot = m_nHeldLoss.exchange(kMainLink);
+    if (nSlot != kMainLink) OnLinkLost(nSlot);
+}
+
+// True when only another link was lost, and something has begun since that a reconnection would cut off.
+bool CDeviceCommMdl::NeedsMainLink() {
+    std::unique_lock lock(m_loginMutex);
+    const bool bLost = m_login.eState == kLoggedOut && !m_login.bRefused;
+    lock.unlock();
+    const Link link = GetLink(kMainLink);
+    return bLost && link && link->IsConnected() && Offer(&CDeviceFeature::ExpectsLinkLoss);
 }

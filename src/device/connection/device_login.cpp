@@ -46,6 +46,7 @@ void CDeviceCommMdl::Reconnect(const CRefPtr<CInterPdu>&) {
     lock.unlock();
     // It has come back on an earlier order, at a time when nobody was waiting for that.
     if (bBack) return ReportReconnection(nLosses);
+    if (NeedsMainLink()) return;  // the order comes again
     if (!BeginLogin(nullptr)) return;
     const auto info = GetDeviceInfo();
     WriteLog("CDeviceCommMdl Login Req, %s:%u, bReconnect = %d", info.strAddress.c_str(), info.nPort, 1);
@@ -94,9 +95,9 @@ int32_t CDeviceCommMdl::OpenForLogin(bool bBegin) {
     if (bReconnect) {
         CloseAllConnections(false);
         ForgetSession();
-        // One of the old links may have reported its end meanwhile.
         const auto apiMdl = CSDKDataCenter::GetInstance().GetApiCommMdl(request->m_nLoginId);
         if (apiMdl) apiMdl->OnSessionOver();
+        // One of the old links may have reported its end meanwhile.
         lock.lock();
         m_login.eState = kConnecting;
         lock.unlock();

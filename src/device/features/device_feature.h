@@ -34,8 +34,8 @@ class CDeviceFeature : public CConnectionTypes {
     // The device has forgotten the login: a link is lost, a reconnection begins, or the connection stops. One loss may
     // be told several times.
     virtual void OnSessionDropped() {}
-    // While a feature says so, the device is still there when it closes a sub-link.
-    virtual bool ExpectsSubLinkLoss() { return false; }
+    // While a feature says so, the device is still there when it closes any link but the main one, which is needed.
+    virtual bool ExpectsLinkLoss() { return false; }
 
   protected:
     // Alarms, their pictures and snapshots all take this one road, so that none overtakes another. It leads through no

@@ -26,7 +26,7 @@ class CFileTransfers final : public CDeviceFeature {
     void Poll() override;
     void OnSessionDropped() override;
     // A device that takes new firmware shuts down whatever it doesn't need for that.
-    bool ExpectsSubLinkLoss() override { return IsUpgrading(); }
+    bool ExpectsLinkLoss() override { return IsUpgrading() || IsEndUntaken(); }
 
   private:
     // The names of the modules; empty for none.
