@@ -165,12 +165,13 @@ bool CDeviceCommMdl::OpenSecondSubLink() {
            ConnectNetConnection(eKind, kSecondSubLink, info.strAddress, info.nPort, true) >= 0;
 }
 
-// The first channel that gets no link ends it: the others get theirs with their live views.
+// The first channel that gets no link ends it, and so does half of the time that the login has: the others get theirs
+// with their live views.
 void CDeviceCommMdl::StartVideoChannels(const CDeviceCommInfo& info) {
     constexpr uint32_t kWaitMs = 1000;
     const CVideoChannel::Target target{info.nLoginKind == QVNET_LOGIN_SERIAL, info.strAddress, info.nPort,
                                        info.nSessionId};
-    for (uint32_t i = 0; i < info.nChannelCount; ++i) {
+    for (uint32_t i = 0; i < info.nChannelCount && Clock::now() < end; ++i) {
         const Channel channel = GetChannel(i);
         if (!channel || channel->Connect(target, info.bClaimWait, kWaitMs) < 0) return;
     }
@@ -178,6 +179,9 @@ void CDeviceCommMdl::StartVideoChannels(const CDeviceCommInfo& info) {
 
 // --- Links that the device opens
 
+    std::unique_lock lock(m_loginMutex);
+    const auto end = m_login.begin + std::chrono::milliseconds(m_login.request->GetTimeout()) / 2;
+    lock.unlock();
 void CDeviceCommMdl::SetReverseClient(int32_t nServerId, const CRegistration& registration,
                                       const CRefPtr<CSDKTcpClient>& link, uint8_t nLinkType, uint16_t nChannel) {
     if (nLinkType == IReverseDevice::kMainType) return SetReverseMainLink(nServerId, registration, link);
