@@ -227,8 +227,8 @@ bool CLiveViews::StartStream(const Order& order, const CCommMdlRef& view, const 
 // A device that has registered itself opens the link of a channel when it is asked for the stream.
 bool CLiveViews::FinishStart(const Order& order, const CStreamSlot& before, const Channel& channel) {
     const auto info = m_connection.GetDeviceInfo();
-    const bool bNeedsLink =
-        info.nListenServerId > 0 && order.key.nChannel != info.nChannelCount && info.nChannelCount > 1;
+    const bool bNeedsLink = info.nListenServerId > 0 && !StreamsOnMainLink(info) &&
+                            order.key.nChannel != info.nChannelCount && info.nChannelCount > 1;
     if (bNeedsLink && channel->GetState() == CVideoChannel::kNoLink) {
         if (order.nEra == m_slots.GetEra() && Clock::now() < GetLinkEnd(order)) return false;
         WriteLog("StartRealPlay wait reverse connection FAIL, device = %s, channel = %u, state = %u.",
