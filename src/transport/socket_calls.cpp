@@ -9,6 +9,7 @@
 #include <cerrno>
 
 #include "platform/host_address.h"
+#include "runtime/intervals.h"
 
 namespace {
 
@@ -53,6 +54,18 @@ void PrepareTcpSocket(int nSocket) {
     setsockopt(nSocket, SOL_SOCKET, SO_LINGER, &reset, sizeof(reset));
     // Frames are written whole; a small one must not wait until the one before it is acknowledged.
     SetOption(nSocket, IPPROTO_TCP, TCP_NODELAY, 1);
+    // Many links carry nothing for hours. A firewall would forget them, and nobody would notice.
+    const int nSeconds = std::max(static_cast<int>(Intervals().nHeartbeatMs / 1000), 1);
+    SetOption(nSocket, SOL_SOCKET, SO_KEEPALIVE, 1);
+    SetOption(nSocket, IPPROTO_TCP, TCP_KEEPIDLE, nSeconds);
+    SetOption(nSocket, IPPROTO_TCP, TCP_KEEPINTVL, nSeconds);
+    SetOption(nSocket, IPPROTO_TCP, TCP_KEEPCNT, 3);
+}
+
+void LeaveToSystem(int nSocket) {
+    const linger none{};
+    setsockopt(nSocket, SOL_SOCKET, SO_LINGER, &none, sizeof(none));
+    SetOption(nSocket, IPPROTO_TCP, TCP_USER_TIMEOUT, 10000);
 }
 
 CSocketHandle MakeMulticastSender(const CNetAddress& group, int nTimeToLive) {
