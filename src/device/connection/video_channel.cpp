@@ -176,7 +176,7 @@ bool CVideoChannel::OpenDatagramLink(uint32_t nStream, const DatagramTarget& tar
     int32_t nResult = 0;
     if (target.bMulticast) {
         link = AX_OS::MakeRef<CSDKMulticast>(this, m_nChannel, kDvripParser, target.strSource);
-        nResult = link->Open(target.strAddress.c_str(), nPort);
+        nResult = link->BindOpen(target.strLocal.c_str(), 0, target.strAddress.c_str(), nPort);
     } else {
         link = AX_OS::MakeRef<CSDKUdpClient>(this, m_nChannel, kDvripParser);
         nResult = link->BindOpen(target.strLocal.c_str(), 0, target.strAddress.c_str(), nPort);

@@ -43,7 +43,7 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
         bool bMulticast = false;
         std::string strAddress;  // of the group, or of the device
         uint32_t nPort = 0;
-        std::string strLocal{};   // where a UDP link receives
+        std::string strLocal{};   // where it receives
         std::string strSource{};  // the only one that a multicast link listens to
         bool operator==(const DatagramTarget&) const = default;
     };

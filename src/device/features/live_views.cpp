@@ -184,21 +184,23 @@ int32_t CLiveViews::OpenLink(const Order& order, const CDeviceCommInfo& info, CV
     if (order.key.nChannel == info.nChannelCount) return 1;
 
     const CRealPlay& request = *order.request;
+    // The datagrams come on the same network.
+    const auto mainLink = m_connection.GetLink(kMainLink).Cast<CSDKTcpClient>();
+    const std::string strLocal = mainLink ? Ipv4ToText(mainLink->GetLocalAddress().nAddress) : "";
     if (info.nLoginKind == QVNET_LOGIN_MULTICAST) {
         const bool bOpen =
             channel.OpenDatagramLink(order.key.nStream, {.bMulticast = true,
                                                          .strAddress = request.m_strMediaAddress,
                                                          .nPort = request.m_nMediaPort + request.m_nChannel,
+                                                         .strLocal = strLocal,
                                                          .strSource = info.strAddress});
         return bOpen ? 1 : -1;
     }
     if (info.nLoginKind == QVNET_LOGIN_UDP) {
-        const auto mainLink = m_connection.GetLink(kMainLink).Cast<CSDKTcpClient>();
         const bool bOpen =
-            mainLink &&
-            channel.OpenDatagramLink(order.key.nStream, {.strAddress = request.m_strMediaAddress,
-                                                         .nPort = request.m_nMediaPort,
-                                                         .strLocal = Ipv4ToText(mainLink->GetLocalAddress().nAddress)});
+            mainLink && channel.OpenDatagramLink(order.key.nStream, {.strAddress = request.m_strMediaAddress,
+                                                                     .nPort = request.m_nMediaPort,
+                                                                     .strLocal = strLocal});
         return bOpen ? 1 : -1;
     }
     const CVideoChannel::Target target{info.nLoginKind == QVNET_LOGIN_SERIAL, info.strAddress, info.nPort,
