@@ -444,6 +444,14 @@ bool TPPortContext::HasPeerTakenAll() const {
     return !m_bLostSends && (!m_socket || IsAllTaken());
 }
 
+bool TPPortContext::EndBehindSends() {
+    std::lock_guard lock(m_mutex);
+    if (!IsStream() || !IsUsable() || IsAllTaken()) return false;
+    if (m_queue.empty()) shutdown(m_socket->Get(), SHUT_WR);
+    LeaveToSystem(m_socket->Get());
+    return true;
+}
+
 bool TPPortContext::IsTimeout() const {
     std::lock_guard lock(m_mutex);
     return IsSilent(Clock::now());

@@ -67,6 +67,10 @@ class TPPortContext : public ISDKConnection, public ITPObject {
     // that is opened again isn't paused.
     void SetRecvPaused(bool bPaused);
 
+    // Any close takes back what the peer hasn't taken yet. This ends the connection behind it: the peer then closes it,
+    // so it is to be held for a while. False when there is nothing to wait for.
+    bool EndBehindSends();
+
     // Gives the connection up as lost: the owner is told on a worker, once what has been received is delivered.
     void Disconnect(EDisconnectReason eReason);
 

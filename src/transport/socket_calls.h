@@ -13,6 +13,8 @@
 #include "transport/connection.h"
 
 CSocketHandle MakeTcpSocket();  // closing it resets the connection at once
+// Closing it then leaves the system ten seconds to deliver what was sent, unless the peer sends something, too.
+void LeaveToSystem(int nSocket);
 CSocketHandle MakeUdpSocket();
 // Sends to a group without hearing itself, and may share its port. None when that can't be set.
 CSocketHandle MakeMulticastSender(const CNetAddress& group, int nTimeToLive);

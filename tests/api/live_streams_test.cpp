@@ -1,10 +1,10 @@
 // Live views: what the device is asked, and the ways on which a stream comes.
-#include <net/if.h>
-#include <sys/ioctl.h>
+#include <netinet/tcp.h>
 
 #include <future>
 
 #include "api/live_test.h"
+#include "api/own_network.h"
 
 namespace {
 
@@ -157,6 +157,80 @@ TEST_F(LiveStreams, OverLinksThatTheDeviceOpens) {
     }
 }
 
+TEST_F(LiveStreams, AnOldDeviceThatHasRegisteredStreamsOnItsMainLink) {
+    CLiveDevice live(false, {.nVersion = 4});
+    const uint16_t nPort = FindFreePort();
+    const int32_t lServerID = QVNET_ListenServer("127.0.0.1", nPort, 0, CEvents::OnService, &m_events);
+    live.device.Register(nPort);
+    ASSERT_TRUE(m_events.AwaitEvent("server " + std::to_string(lServerID) + " 1 127.0.0.1 SIM0000001"));
+    const int32_t lLoginID = QVNET_LoginEx("", 0, "admin", "simulated", 8, "SIM0000001", nullptr, nullptr);
+    {
+        CViewer viewer(lLoginID, 2);
+        live.cameras.Send({2, 0}, MakeLiveBytes(1));
+        EXPECT_TRUE(viewer.Gets(MakeLiveBytes(1)));
+    }
+    QVNET_StopListenServer(lServerID);
+}
+
+TEST_F(LiveStreams, ChannelsWhoseLinksTakeTooLongGetThemWithTheirViews) {
+    CLiveDevice live(false, {.nChannels = 64, .bQuick = false, .bClaimWait = true});
+    live.device.Disturb(0xF1, {.nCopies = 0});  // each claim is waited for, a tenth of a second
+    const CLoginResult login = ::LogIn(MakeLogin(live.device), 4000);
+    ASSERT_GT(login.lLoginID, 0) << login.error.szText;
+    EXPECT_LT(live.device.CountLinks(CDeviceLink::kMedia), 64U);
+    CViewer first(login.lLoginID, 0), last(login.lLoginID, 63);
+    live.cameras.Send({0, 0}, MakeLiveBytes(1));
+    live.cameras.Send({63, 0}, MakeLiveBytes(2));
+    EXPECT_TRUE(first.Gets(MakeLiveBytes(1)));
+    EXPECT_TRUE(last.Gets(MakeLiveBytes(2)));
+}
+
+// The library's ends of its connections to or from a port of this machine.
+std::vector<int> FindSockets(uint16_t nPort, bool bAccepted) {
+    std::vector<int> sockets;
+    for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+        const int nSocket = std::stoi(entry.path().filename());
+        sockaddr_in address{};
+        socklen_t nSize = sizeof(address);
+        const auto getAddress = bAccepted ? getsockname : getpeername;
+        sockaddr_in peer{};
+        socklen_t nPeerSize = sizeof(peer);
+        if (getpeername(nSocket, reinterpret_cast<sockaddr*>(&peer), &nPeerSize) != 0) continue;
+        if (getAddress(nSocket, reinterpret_cast<sockaddr*>(&address), &nSize) != 0) continue;
+        if (address.sin_family == AF_INET && ntohs(address.sin_port) == nPort) sockets.push_back(nSocket);
+    }
+    return sockets;
+}
+
+// Some firewalls forget a connection that has been silent for 45 seconds.
+TEST_F(LiveStreams, EveryLinkKeepsItselfAlive) {
+    CLiveDevice live;
+    const int32_t lLoginID = live.LogIn();
+    const CViewer viewer(lLoginID, 0);
+    const uint16_t nPort = FindFreePort();
+    const int32_t lServerID = QVNET_ListenServer("127.0.0.1", nPort, 0, CEvents::OnService, &m_events);
+    live.device.Register(nPort);
+    ASSERT_TRUE(m_events.AwaitEvent("server " + std::to_string(lServerID) + " 1 127.0.0.1 SIM0000001"));
+    std::vector<int> sockets = FindSockets(live.device.GetPort(), false);
+    EXPECT_EQ(sockets.size(), 3U);
+    const std::vector<int> accepted = FindSockets(nPort, true);
+    EXPECT_EQ(accepted.size(), 1U);
+    sockets.insert(sockets.end(), accepted.begin(), accepted.end());
+    for (const int nSocket : sockets) {
+        const auto getOption = [nSocket](int nLevel, int nOption) {
+            int nValue = 0;
+            socklen_t nSize = sizeof(nValue);
+            getsockopt(nSocket, nLevel, nOption, &nValue, &nSize);
+            return nValue;
+        };
+        EXPECT_EQ(getOption(SOL_SOCKET, SO_KEEPALIVE), 1);
+        EXPECT_LE(getOption(IPPROTO_TCP, TCP_KEEPIDLE), 20);
+        // As long as the main link's heartbeats may go unanswered.
+        EXPECT_GE(getOption(IPPROTO_TCP, TCP_KEEPINTVL) * getOption(IPPROTO_TCP, TCP_KEEPCNT), 60);
+    }
+    QVNET_StopListenServer(lServerID);
+}
+
 // A minute without data passes at once, for the links that are opened meanwhile.
 struct CShortMinute {
     CShortMinute() { Set(50, 1000); }
@@ -199,22 +273,13 @@ TEST_F(LiveStreams, ByUdp) {
     EXPECT_EQ(live.device.WaitFor(0x11, 2).GetBody().substr(0, 6), strBlock.substr(0, 6)) << "one link for a channel";
 }
 
-// The library joins a group on the machine's network, so the test runs itself again where there is nothing but
-// loopback.
 TEST_F(LiveStreams, ByMulticast) {
-    if (!std::getenv("QVNET_TEST_OWN_NETWORK")) {
-        if (std::system("unshare -rn true") != 0) GTEST_SKIP() << "no network namespaces on this machine";
-        const std::string strCommand =
-            "env -u GTEST_TOTAL_SHARDS -u GTEST_SHARD_INDEX QVNET_TEST_OWN_NETWORK=1 unshare -rn '" +
-            std::filesystem::read_symlink("/proc/self/exe").string() +
-            "' --gtest_brief=1 --gtest_filter=LiveStreams.ByMulticast";
-        EXPECT_EQ(std::system(strCommand.c_str()), 0);
-        return;
-    }
-    ifreq loopback{};
-    SafeStrCopy(loopback.ifr_name, std::string("lo"));
-    loopback.ifr_flags = IFF_UP | IFF_MULTICAST;
-    ASSERT_EQ(ioctl(CSocketHandle(socket(AF_INET, SOCK_DGRAM, 0)).Get(), SIOCSIFFLAGS, &loopback), 0);
+    if (!IsInOwnNetwork()) return;
+    // The default route leads to another network than that of the device.
+    EXPECT_EQ(std::system("ip link add other type veth peer name further && ip link set further up && "
+                          "ip address add 192.0.2.1/24 dev other && ip link set other up && "
+                          "ip route add default via 192.0.2.2"),
+              0);
     CLiveDevice live;
     WatchDatagrams(live, QVNET_LOGIN_MULTICAST);
 }

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "api/api_test.h"
+#include "api/own_network.h"
 #include "framework/sdk_data_center.h"
 #include "message/inner_messages.h"
 
@@ -223,6 +224,26 @@ TEST_F(SessionTest, ALogoutEndsWhatWaits) {
     }
     EXPECT_LT(std::chrono::steady_clock::now() - start, kPatience);
     device.WaitForLinks(CDeviceLink::kMain, 0);
+}
+
+TEST_F(SessionTest, WhatWasSentArrivesThoughTheLoginEnds) {
+    if (!IsInOwnNetwork()) return;
+    for (const bool bCleanup : {false, true}) {
+        CSimulatedDevice device;
+        const int32_t lLoginID = LogIn(device);
+        const int32_t lPort = QVNET_CreateTransComChannel(lLoginID, 0, 4, 8, 1, 3, nullptr, nullptr);
+        if (bCleanup) {
+            // Else the device may have something to say, too, and the system gives up when nobody listens any more.
+            SetValue(device, 0, "here");
+            EXPECT_EQ(AskValue(lLoginID, 0), "here");
+        }
+        SwitchLoopback(false);
+        EXPECT_EQ(QVNET_SendTransComData(lPort, "order", 5), 1);
+        bCleanup ? QVNET_Cleanup() : void(QVNET_Logout(lLoginID));
+        SwitchLoopback(true);
+        EXPECT_EQ(device.WaitFor({0x20, 2}).GetBody(), "order");
+        device.WaitForLinks(CDeviceLink::kMain, 0);
+    }
 }
 
 TEST(Cleanup, EndsWhateverRuns) {

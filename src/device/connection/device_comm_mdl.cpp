@@ -28,6 +28,7 @@ void CDeviceCommMdl::Stop() {
     m_pieceWork->End();
     for (const auto& pFeature : m_features)
         pFeature->Stop();
+    if (IsLoggedIn()) SendLastOrders();
     CloseAllConnections(true);
     ForgetSession();
 }
@@ -41,8 +42,8 @@ bool CDeviceCommMdl::Poll() {
     m_fragments.Sweep();
     for (const auto& pFeature : m_features)
         pFeature->Poll();
-    // A look at the links is only worth its time when a heartbeat may be due, or overdue.
     if (!Offer(&CDeviceFeature::ExpectsLinkLoss)) CountHeldLoss();
+    // A look at the links is only worth its time when a heartbeat may be due, or overdue.
     const auto now = Clock::now();
     if (now < m_nextCheck) return false;
     m_nextCheck = now + std::chrono::milliseconds(Intervals().nHeartbeatMs / 20);
@@ -65,8 +66,8 @@ void CDeviceCommMdl::DropSession() {
 
 // What the session leaves when it ends. Its requests are not answered: their senders wait until their time is over.
 void CDeviceCommMdl::ForgetSession() {
-    m_pending.Clear();
     m_nHeldLoss = kMainLink;
+    m_pending.Clear();
     m_fragments.Clear();
     DropSession();
     std::lock_guard lock(m_f6Mutex);

@@ -137,6 +137,7 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
     int32_t StartSubConnections();
     void StartVideoChannels(const CDeviceCommInfo& info);
     void CloseAllConnections(bool bForGood);
+    void SendLastOrders();
 
     bool PlaceLink(ESlot eSlot, Link link);
     void DropLink(ESlot eSlot, const Link& link);
@@ -157,9 +158,9 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
 
     void CInterOnDisconnect(const CoreFrame::CPduRef& event);
     void OnLinkLost(uint32_t nSlot);
-
     void CountHeldLoss();
     bool NeedsMainLink();
+
     // --- Logging in (device_login.cpp)
 
     void LoginReq(const Request& request);
@@ -245,6 +246,7 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
     mutable std::mutex m_linkMutex;
     bool m_bStopped = false;
     std::array<Link, kSlots> m_links;
+    Link m_lastLink;  // closes with this module
     std::map<uint32_t, Channel> m_channels;
     std::deque<ReverseLink> m_reverseLinks;  // that came before the login
 

@@ -79,6 +79,16 @@ void CDeviceCommMdl::CloseAllConnections(bool bForGood) {
         reverse.link->Close();
 }
 
+// The device gets what it hasn't taken yet, while the framework still holds this module. After a loss it doesn't: old
+// orders would come behind newer ones.
+void CDeviceCommMdl::SendLastOrders() {
+    const auto mainLink = GetLink(kMainLink).Cast<CSDKTcpClient>();
+    if (!mainLink || !mainLink->EndBehindSends()) return;
+    mainLink->SetListener(nullptr, 0);
+    std::lock_guard lock(m_linkMutex);
+    m_lastLink = std::exchange(m_links[kMainLink], nullptr);
+}
+
 // --- Opening
 
 // Returns 0 or more when the link is open, or being opened when nobody waits for it.
@@ -169,6 +179,9 @@ bool CDeviceCommMdl::OpenSecondSubLink() {
 // with their live views.
 void CDeviceCommMdl::StartVideoChannels(const CDeviceCommInfo& info) {
     constexpr uint32_t kWaitMs = 1000;
+    std::unique_lock lock(m_loginMutex);
+    const auto end = m_login.begin + std::chrono::milliseconds(m_login.request->GetTimeout()) / 2;
+    lock.unlock();
     const CVideoChannel::Target target{info.nLoginKind == QVNET_LOGIN_SERIAL, info.strAddress, info.nPort,
                                        info.nSessionId};
     for (uint32_t i = 0; i < info.nChannelCount && Clock::now() < end; ++i) {
@@ -179,9 +192,6 @@ void CDeviceCommMdl::StartVideoChannels(const CDeviceCommInfo& info) {
 
 // --- Links that the device opens
 
-    std::unique_lock lock(m_loginMutex);
-    const auto end = m_login.begin + std::chrono::milliseconds(m_login.request->GetTimeout()) / 2;
-    lock.unlock();
 void CDeviceCommMdl::SetReverseClient(int32_t nServerId, const CRegistration& registration,
                                       const CRefPtr<CSDKTcpClient>& link, uint8_t nLinkType, uint16_t nChannel) {
     if (nLinkType == IReverseDevice::kMainType) return SetReverseMainLink(nServerId, registration, link);
