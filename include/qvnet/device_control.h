@@ -65,6 +65,11 @@ enum {
     QVNET_CONTROL_RESTART_REMOTE = 220,
 };
 
+/*
+ * A disk is meant by its place in QVNET_DISK_STATE. An F6 device lists its partitions there, but takes such commands
+ * for the entries of a list of its own. Where that has another number of them, the command is refused with
+ * QVNET_ERROR_NO_PARTITION.
+ */
 typedef struct QVNET_DISK_OPERATION {
     uint32_t dwSize;      /* not read */
     int32_t nDisk;        /* its place in QVNET_DISK_STATE */

@@ -179,6 +179,25 @@ TEST_F(DeviceControl, RefusesWhatItCannotSend) {
     EXPECT_EQ(m_device.CountRequests(0x60), 0U);
 }
 
+// An F6 device shows its partitions as its disks.
+TEST_F(DeviceControl, TakesNoPartitionForADisk) {
+    Answers("storage.getDeviceNames", "['sda','sdb']");
+    m_device.On("storage.getDevice", F6Reply(R"({"result":7})"));
+    const auto showPartitions = [&](size_t nOfEach) {
+        Answers("devStorage.getDeviceInfo", "{'device':{'Partitions':" + ListOf(nOfEach, "{}") + "}}");
+    };
+    CDeviceDisks::List(m_device, {0x01, 0x02});
+    showPartitions(2);
+    EXPECT_EQ(Control(2, Words({12, 1, 1})), QVNET_ERROR_NO_PARTITION);
+    EXPECT_EQ(Control(202, "\1\1\1"), QVNET_ERROR_NO_PARTITION);
+    EXPECT_EQ(m_device.CountRequests(0x60), 0U);
+    showPartitions(1);
+    ExpectFrame(2, Words({12, 1, 1}), "60 8=3 12=2 16=1", "2&&");
+    Refuses("storage.getDevice");  // and so has shown none
+    showPartitions(2);
+    ExpectFrame(2, Words({12, 1, 1}), "60 8=3 12=2 16=1", "2&&");
+}
+
 TEST_F(DeviceControl, HearsRefusalsAndSilence) {
     const std::string strParam = Words({12, 1, 1, 0});
     for (const auto& [nRefusal, nError] :

@@ -82,6 +82,15 @@ QVNET_DISK_ENTRY MakeEntry(const CDisk& disk, bool bPartitions) {
     return entry;
 }
 
+// An F6 device has shown the application another list, in which a place means something else when it isn't as long. One
+// that has none, or refuses it, has shown these disks.
+bool ShowsOtherDisks(const CDeviceQuery& query, size_t nDisks) {
+    if (!query.device || query.device->GetInfo(kInfoSpeaksF6) != 1) return false;
+    size_t nShown = 0;
+    const uint32_t nError = CountF6Disks(query, nShown);
+    return nError == QVNET_ERROR_NO_ANSWER || (nError == kSuccess && nShown > 0 && nShown != nDisks);
+}
+
 // The long form or the short one, whichever the application holds.
 void PutDisks(const CDeviceQuery& query, QVNET_DISK_STATE& state) {
     constexpr uint32_t kShort = 32;
@@ -141,10 +150,11 @@ uint32_t QueryDiskList(const CDeviceQuery& query, QVNET_DISK_STATE& state) {
 
 std::optional<uint32_t> FindPartition(int32_t nLoginID, int32_t nEntry) {
     constexpr uint32_t kWaitMs = 2000;
+    const CDeviceQuery query{nLoginID, kWaitMs, CSDKDeviceInfo::Find(nLoginID), {}, nullptr};
     std::vector<CDisk> disks;  // stays empty after any failure
     uint32_t nRead = kSuccess;
-    AskDisks({nLoginID, kWaitMs, nullptr, {}, nullptr}, disks, nRead);
-    if (static_cast<size_t>(nEntry) >= disks.size()) return std::nullopt;
+    AskDisks(query, disks, nRead);
+    if (static_cast<size_t>(nEntry) >= disks.size() || ShowsOtherDisks(query, disks.size())) return std::nullopt;
     const CDisk& disk = disks[static_cast<size_t>(nEntry)];
     const uint32_t nId = uint32_t{disk.wIdRest} << 16 | uint32_t{disk.byPart} << 8 | disk.byAttributes;
     return nId <= INT32_MAX ? std::optional(nId) : std::nullopt;

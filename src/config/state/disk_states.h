@@ -11,5 +11,5 @@ uint32_t QueryDiskState(const CDeviceQuery& query);
 uint32_t QueryDiskList(const CDeviceQuery& query, QVNET_DISK_STATE& state);
 uint32_t QueryRecordTimes(const CDeviceQuery& query);
 
-// What a device's commands call an entry of its disk state. Nothing when it has no such entry, or doesn't tell.
+// What a device's commands call an entry of its disk state. Nothing when it has no such entry, or doesn't tell which.
 std::optional<uint32_t> FindPartition(int32_t nLoginID, int32_t nEntry);

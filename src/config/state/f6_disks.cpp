@@ -13,8 +13,7 @@ uint32_t Ask(const CDeviceQuery& query, const char* szMethod, const typename Mes
              typename Message::Output& output) {
     Message message;
     message.m_pInput = pInput;
-    return CallF6(query.nLoginID, message, szMethod, output, -1, query.nWaitMs) == kSuccess ? kSuccess
-                                                                                            : QVNET_ERROR_FAILED;
+    return CallF6(query.nLoginID, message, szMethod, output, -1, query.nWaitMs);
 }
 
 // The device's number for a storage device or a directory, by its name. Some devices give numbers that look negative,
@@ -24,8 +23,10 @@ uint32_t AskHandle(const CDeviceQuery& query, const char* szMethod, const char* 
     constexpr int32_t kLowestError = -9999;
     Message message;
     message.m_pInput = szName;
-    if (CallF6(query.nLoginID, message, szMethod, nHandle, -1, query.nWaitMs) != kSuccess) nHandle = message.m_nResult;
-    return nHandle > 0 || nHandle < kLowestError ? kSuccess : QVNET_ERROR_FAILED;
+    const uint32_t nError = CallF6(query.nLoginID, message, szMethod, nHandle, -1, query.nWaitMs);
+    if (nError != kSuccess) nHandle = message.m_nResult;
+    if (nHandle > 0 || nHandle < kLowestError) return kSuccess;
+    return nError != kSuccess ? nError : QVNET_ERROR_FAILED;
 }
 
 // Bytes; kilobytes for a camera.
@@ -52,13 +53,16 @@ uint32_t AskPartition(const CDeviceQuery& query, const STORAGE_PARTITION_INFO& p
     return nResult;
 }
 
-uint32_t AddDevice(const CDeviceQuery& query, const char* szName, QVNET_DISK_STATE& state) {
+uint32_t AskDevice(const CDeviceQuery& query, const char* szName, STORAGE_DEVICE_INFO& info) {
     int32_t nDevice = 0;
+    const uint32_t nResult = AskHandle<CF6JsonGetDevice>(query, "storage.getDevice", szName, nDevice);
+    if (nResult != kSuccess) return nResult;
+    return Ask<CF6JsonStorageDeviceInfo>(query, "devStorage.getDeviceInfo", &nDevice, info);
+}
+
+uint32_t AddDevice(const CDeviceQuery& query, const char* szName, QVNET_DISK_STATE& state) {
     const auto info = std::make_unique<STORAGE_DEVICE_INFO>();
-    uint32_t nResult = AskHandle<CF6JsonGetDevice>(query, "storage.getDevice", szName, nDevice);
-    if (nResult == kSuccess) {
-        nResult = Ask<CF6JsonStorageDeviceInfo>(query, "devStorage.getDeviceInfo", &nDevice, *info);
-    }
+    uint32_t nResult = AskDevice(query, szName, *info);
     for (int32_t i = 0; i < info->nPartitions && nResult == kSuccess; ++i) {
         if (state.dwDiskNum >= std::size(state.stDisk)) break;
         QVNET_DISK_ENTRY entry{};
@@ -75,6 +79,17 @@ uint32_t QueryF6Disks(const CDeviceQuery& query, QVNET_DISK_STATE& state) {
     uint32_t nResult = Ask<CF6JsonStorageGetDeviceNames>(query, "storage.getDeviceNames", nullptr, *names);
     for (int32_t i = 0; i < names->nCount && nResult == kSuccess; ++i)
         nResult = AddDevice(query, names->szName[i], state);
+    return nResult == kSuccess ? kSuccess : QVNET_ERROR_FAILED;
+}
+
+uint32_t CountF6Disks(const CDeviceQuery& query, size_t& nCount) {
+    const auto names = std::make_unique<STORAGE_DEVICE_NAMES>();
+    const auto info = std::make_unique<STORAGE_DEVICE_INFO>();
+    uint32_t nResult = Ask<CF6JsonStorageGetDeviceNames>(query, "storage.getDeviceNames", nullptr, *names);
+    for (int32_t i = 0; i < names->nCount && nResult == kSuccess; ++i) {
+        nResult = AskDevice(query, names->szName[i], *info);
+        nCount += static_cast<size_t>(info->nPartitions);
+    }
     return nResult;
 }
 
