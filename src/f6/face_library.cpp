@@ -1,5 +1,7 @@
 #include "f6/face_library.h"
 
+#include <string>
+
 #include "f6/face_records.h"
 #include "runtime/text.h"
 
@@ -9,7 +11,6 @@ namespace {
 
 JSON_TABLE(GroupParam, FACE_GROUP_INFO) = {WHOLE("params.group").By<nullptr, BuildFaceGroup>()};
 JSON_TABLE(GroupReply, FACE_GROUP_INFO) = {Needs("params"), WHOLE("params.group").By<ParseFaceGroup, nullptr>()};
-JSON_TABLE(PersonParam, FACE_PERSON_RECORD) = {WHOLE("params.person").By<nullptr, BuildPersonWithImages>()};
 
 // In a list, what can't be read keeps its place.
 JSON_TABLE(ListedGroup, FACE_GROUP_INFO) = {WHOLE("").By<ParseFaceGroup, nullptr>()};
@@ -36,6 +37,23 @@ JSON_TABLE(Condition, FACE_PERSON_CONDITION) = {
     FIELD_AS("params.address", szAddress).IfSet(),
 };
 
+// The device's object with the members that a record has changed. It also gets those that it lacks: devices know all
+// that a record has.
+template <auto Build, class Record>
+void ChangeObject(CJsonRef place, CJsonView present, const Record& held, const Record& changed) {
+    CJson before;
+    CJson after;
+    Build(before.Root(), held);
+    Build(after.Root(), changed);
+    place = present;
+    for (const std::string& strName : before.View().GetNames())
+        if (after.View()[strName].IsAbsent()) place.Remove(strName);
+    for (const std::string& strName : after.View().GetNames()) {
+        const CJsonView member = after.View()[strName];
+        if (place.View()[strName].IsAbsent() || member != before.View()[strName]) place[strName] = member;
+    }
+}
+
 }  // namespace
 
 CFaceId::CFaceId(const char* szId) {
@@ -46,7 +64,11 @@ CFaceId::CFaceId(const char* szId) {
 
 CF6JsonFaceAddGroup::CF6JsonFaceAddGroup() : CF6Message({kTable<GroupParam>, kTable<NewGroup>}) {}
 
-CF6JsonFaceModGroup::CF6JsonFaceModGroup() : CF6Message({.request = kTable<GroupParam>}) {}
+CF6JsonFaceModGroup::CF6JsonFaceModGroup(CJsonView present, const FACE_GROUP_INFO& group) : CF6Message(CTables{}) {
+    FACE_GROUP_INFO held{};
+    ParseFaceGroup(present, held);
+    ChangeObject<BuildFaceGroup>(Member("params.group"), present, held, group);
+}
 
 CF6JsonFaceGetAllGroup::CF6JsonFaceGetAllGroup()
     : CF6Message({.reply = kTable<ListedGroup>, .szRecords = "params.groups"}) {}
@@ -68,7 +90,13 @@ CF6JsonFaceAddPerson::CF6JsonFaceAddPerson(const CFaceId& group, const FACE_PERS
     BuildPersonWithImages(Member("params.person"), record);
 }
 
-CF6JsonFaceModPerson::CF6JsonFaceModPerson() : CF6Message({.request = kTable<PersonParam>}) {}
+CF6JsonFaceModPerson::CF6JsonFaceModPerson(CJsonView present, const FACE_PERSON_INFO& person) : CF6Message(CTables{}) {
+    FACE_PERSON_RECORD held{};
+    ParsePersonWithImages(present, held);
+    FACE_PERSON_RECORD changed = held;
+    changed.person = person;
+    ChangeObject<BuildPersonWithImages>(Member("params.person"), present, held, changed);
+}
 
 CF6JsonFaceDelPerson::CF6JsonFaceDelPerson() : CF6Message({.request = kTable<PersonId>}) {}
 

@@ -20,10 +20,11 @@ class CF6JsonFaceAddGroup : public CF6Message<FACE_GROUP_INFO, CFaceId> {
     CF6JsonFaceAddGroup();
 };
 
-// "modifyGroup"
-class CF6JsonFaceModGroup : public CF6Message<FACE_GROUP_INFO, CF6None> {
+// "modifyGroup": the group as the device has it, changed where the structure differs. One that isn't present is written
+// as the structure has it.
+class CF6JsonFaceModGroup : public CF6Message<CF6None, CF6None> {
   public:
-    CF6JsonFaceModGroup();
+    CF6JsonFaceModGroup(CJsonView present, const FACE_GROUP_INFO& group);
 };
 
 // "getGroups", into an array.
@@ -52,10 +53,10 @@ class CF6JsonFaceAddPerson : public CF6Message<CF6None, CFaceId> {
     CF6JsonFaceAddPerson(const CFaceId& group, const FACE_PERSON_INFO& person);
 };
 
-// "modifyPerson"
-class CF6JsonFaceModPerson : public CF6Message<FACE_PERSON_RECORD, CF6None> {
+// "modifyPerson": the person as the device has it, changed where the description differs.
+class CF6JsonFaceModPerson : public CF6Message<CF6None, CF6None> {
   public:
-    CF6JsonFaceModPerson();
+    CF6JsonFaceModPerson(CJsonView present, const FACE_PERSON_INFO& person);
 };
 
 // "delPerson"

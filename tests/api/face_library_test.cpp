@@ -62,6 +62,11 @@ TEST_F(FaceLibraryTest, GroupsAreAddedListedChangedAndDeleted) {
     EXPECT_EQ(std::memcmp(&read, &group, sizeof(read)), 0);
     ASSERT_EQ(QVNET_FACE_DelGroup(m_lLoginID, m_szGroupID), 1);
     EXPECT_FAILS_WITH(QVNET_FACE_GetGroup(m_lLoginID, m_szGroupID, &read, kWait), QVNET_ERROR_FAILED);
+    // A device that doesn't show a group may still change it.
+    const std::string strChange = Asked("FaceAlignment.modifyGroup");
+    EXPECT_FAILS_WITH(QVNET_FACE_ModifyGroup(m_lLoginID, &group, kWait), QVNET_ERROR_FAILED);
+    EXPECT_EQ(m_device.CountRequests("FaceAlignment.modifyGroup"), 2U);
+    EXPECT_EQ(Asked("FaceAlignment.modifyGroup"), strChange);
 
     CSimulatedDevice plain;
     plain.SetF6("Global.getCaps", R"({"caps":["netApp"]})");

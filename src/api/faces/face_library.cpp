@@ -115,7 +115,14 @@ int32_t QVNET_FACE_ModifyGroup(int32_t lLoginID, const FACE_GROUP_INFO* pGroup, 
     return ApiCall([&] {
         if (!CFaceApiServer::CheckSupport(lLoginID)) return 0;
         if (!IsValid(pGroup) || !HasText(pGroup->szGroupID)) return ToResult(QVNET_ERROR_PARAMETER);
-        return Send<CF6JsonFaceModGroup>(lLoginID, "FaceAlignment.modifyGroup", pGroup, nWait);
+        CF6JsonFaceGetGroup search{CFaceId(pGroup->szGroupID)};
+        std::string strReply;
+        const uint32_t nError = CallF6ForText(lLoginID, search, "FaceAlignment.getGroup", strReply, nullptr, -1, nWait);
+        if (nError != kSuccess && search.m_nResult >= 0) return ToResult(nError);
+        CJson reply;
+        reply.Parse(strReply);
+        CF6JsonFaceModGroup message(reply.View()["params"]["group"], *pGroup);
+        return CCommonF6ApiServer::ExecF6Method(lLoginID, message, "FaceAlignment.modifyGroup", -1, nWait);
     });
 }
 
@@ -145,15 +152,25 @@ int32_t QVNET_FACE_ModifyPerson(int32_t lLoginID, const char* szPersonID, const 
                                 uint32_t nWait) {
     return ApiCall([&] {
         if (!IsValid(pPerson) || !HasText(szPersonID)) return ToResult(QVNET_ERROR_PARAMETER);
+        if (lLoginID <= 0) return ToResult(QVNET_ERROR_INVALID_HANDLE);
         FACE_PERSON_CONDITION condition{};
         const CFaceId id(szPersonID);
         SafeStrCopy(condition.szPersonID, id.szText);
+        CF6JsonFaceGetPerson search(-1, 1);
+        search.m_pInput = &condition;
         FACE_PERSON_RECORD record;
-        if (!QVNET_FACE_GetPersonByCond(lLoginID, &condition, &record, 1, nullptr, nWait)) return 0;
+        size_t nLength = 0;
+        std::string strReply;
+        const uint32_t nError =
+            CallF6(lLoginID, search, "FaceAlignment.getPersons", {reinterpret_cast<uint8_t*>(&record), sizeof(record)},
+                   nLength, -1, nWait, &strReply);
+        if (!ToResult(nError, kClearLastError)) return 0;
         // A device may find persons whose ids only begin like this.
         if (FieldText(record.szPersonID) != FieldText(id.szText)) return ToResult(QVNET_ERROR_PARAMETER);
-        record.person = *pPerson;
-        return Send<CF6JsonFaceModPerson>(lLoginID, "FaceAlignment.modifyPerson", &record, nWait);
+        CJson reply;
+        reply.Parse(strReply);
+        CF6JsonFaceModPerson message(reply.View()["params"]["persons"][0], *pPerson);
+        return CCommonF6ApiServer::ExecF6Method(lLoginID, message, "FaceAlignment.modifyPerson", -1, nWait);
     });
 }
 
