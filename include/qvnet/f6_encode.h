@@ -56,7 +56,10 @@ typedef struct ENCODE_FORMAT {
     int32_t nOverlayIdentifyBoxEnable; /* of main streams only */
 } ENCODE_FORMAT;
 
-/* QVNET_CONFIG_F6_ENCODE: one for each channel is read, as far as the buffer holds them. Only the first is written. */
+/*
+ * QVNET_CONFIG_F6_ENCODE: one for each channel is read, as far as the buffer holds them. A set changes a single channel
+ * by the first of them: for all channels (-1) it fails, unless the device has only one.
+ */
 typedef struct ENCODE_CFG {
     ENCODE_FORMAT stMain[4];
     ENCODE_FORMAT stExtra[3];

@@ -6,7 +6,10 @@
 
 #include "qvnet/f6_event_handler.h"
 
-/* QVNET_CONFIG_EVENT_GROUPS: as many are read and written as the buffer holds. */
+/*
+ * QVNET_CONFIG_EVENT_GROUPS: as many are read and written as the buffer holds. A set of as many groups as the device
+ * has changes them; any other number replaces them all. So who reads one of several and sets it deletes the others.
+ */
 typedef struct EVENT_GROUP_CFG {
     char szGroupName[32];
     int32_t nEnable; /* 1 or 0 */
@@ -20,7 +23,7 @@ typedef struct SHORT_MSG_RECEIVER {
     char szName[32];
 } SHORT_MSG_RECEIVER;
 
-/* QVNET_CONFIG_SHORT_MESSAGES: as many are read as the buffer holds, but only the first is written. */
+/* QVNET_CONFIG_SHORT_MESSAGES: as many are read as the buffer holds, but only the first is changed. */
 typedef struct SHORT_MSG_CFG {
     int32_t nEnable;
     int32_t nSendInterval;

@@ -32,17 +32,13 @@ struct CF6Command : CRowBuilder<CF6Command> {
     using GetFunction = uint32_t (*)(const CF6ConfigCall& call, std::span<uint8_t> buffer, size_t& nReturned);
     using SetFunction = uint32_t (*)(const CF6ConfigCall& call, std::span<const uint8_t> buffer);
 
-    // Read and written by a message for exactly this structure. One that is made from a number gets the extra argument.
+    // Read and changed by a message for this structure. Of records as many travel as the buffer holds. A message that
+    // is made from a number gets the extra argument.
     template <class Message>
     consteval CF6Command By() const;
-    // The same for a table that holds more than the structure: a set changes only what the caller has changed.
-    template <class Message>
-    consteval CF6Command ByChanges() const;
-    // The same as By for a message of records: as many travel as the buffer holds.
-    template <class Message>
-    consteval CF6Command ByRecords() const;
     // Read by a function of its own, which gets the whole buffer.
     consteval CF6Command GetBy(GetFunction pFunction) const { return With(&CF6Command::pGet, pFunction); }
+    consteval CF6Command SetBy(SetFunction pFunction) const { return With(&CF6Command::pSet, pFunction); }
 
     consteval CF6Command ReadOnly() const { return With(&CF6Command::bReadOnly, true); }
     // The channel can't be -1.
@@ -69,33 +65,13 @@ Message MakeMessage(const CF6ConfigCall& call) {
 }
 
 template <class Message>
-uint32_t Write(const CF6ConfigCall& call, Message& message, std::span<const uint8_t> buffer) {
-    message.m_pInput = reinterpret_cast<const typename Message::Input*>(buffer.data());
-    return CallF6(call.nLoginID, message, "configManager.setConfig", call.nChannel, call.nWaitMs);
-}
-
-template <class Message>
-uint32_t GetRecords(const CF6ConfigCall& call, std::span<uint8_t> buffer, size_t& nReturned) {
-    Message message = MakeMessage<Message>(call);
-    return CallF6(call.nLoginID, message, "configManager.getConfig", buffer, nReturned, call.nChannel, call.nWaitMs);
-}
-
-template <class Message>
-uint32_t SetRecords(const CF6ConfigCall& call, std::span<const uint8_t> buffer) {
-    Message message = MakeMessage<Message>(call);
-    message.m_nInputs = buffer.size() / sizeof(typename Message::Input);
-    return Write(call, message, buffer);
-}
-
-template <class Message>
 uint32_t GetSetting(const CF6ConfigCall& call, std::span<uint8_t> buffer, size_t& nReturned) {
-    return GetRecords<Message>(call, buffer.first(sizeof(typename Message::Output)), nReturned);
-}
-
-template <class Message>
-uint32_t SetSetting(const CF6ConfigCall& call, std::span<const uint8_t> buffer) {
     Message message = MakeMessage<Message>(call);
-    return Write(call, message, buffer);
+    bool bRecords = false;
+    if constexpr (requires { message.HasRecords(); }) bRecords = message.HasRecords();
+    return CallF6(call.nLoginID, message, "configManager.getConfig",
+                  bRecords ? buffer : buffer.first(sizeof(typename Message::Output)), nReturned, call.nChannel,
+                  call.nWaitMs);
 }
 
 template <class Message>
@@ -105,7 +81,16 @@ uint32_t ChangeSetting(const CF6ConfigCall& call, std::span<const uint8_t> buffe
     std::lock_guard lock(device->GetConfigMutex());
     Message message = MakeMessage<Message>(call);
     message.m_pInput = reinterpret_cast<const typename Message::Input*>(buffer.data());
+    if constexpr (requires { message.m_nInputs; }) message.m_nInputs = buffer.size() / sizeof(typename Message::Input);
     return ChangeF6Config(call.nLoginID, message, call.nChannel, call.nWaitMs);
+}
+
+// Those of all channels are read at once, but each has a table of its own to be written. An only channel is all.
+uint32_t SetEncoding(const CF6ConfigCall& call, std::span<const uint8_t> buffer) {
+    const auto device = CSDKDeviceInfo::Find(call.nLoginID);
+    CF6ConfigCall one = call;
+    if (call.nChannel < 0 && device && device->GetInfo(kInfoChannelCount) == 1) one.nChannel = 0;
+    return ChangeSetting<CF6JsonEncode>(one, buffer);
 }
 
 // What a channel can do depends on how it encodes now. The two calls share the wait.
@@ -124,17 +109,7 @@ uint32_t GetEncodeCaps(const CF6ConfigCall& call, std::span<uint8_t> buffer, siz
 template <class Message>
 consteval CF6Command CF6Command::By() const {
     if (sizeof(typename Message::Output) != nSize) throw "the message is for another structure";
-    return With(&CF6Command::pGet, GetSetting<Message>).With(&CF6Command::pSet, SetSetting<Message>);
-}
-
-template <class Message>
-consteval CF6Command CF6Command::ByChanges() const {
-    return By<Message>().With(&CF6Command::pSet, ChangeSetting<Message>);
-}
-
-template <class Message>
-consteval CF6Command CF6Command::ByRecords() const {
-    return By<Message>().With(&CF6Command::pGet, GetRecords<Message>).With(&CF6Command::pSet, SetRecords<Message>);
+    return With(&CF6Command::pGet, GetSetting<Message>).With(&CF6Command::pSet, ChangeSetting<Message>);
 }
 
 constexpr CF6Command Command(uint32_t nCommand, size_t nSize) {
@@ -155,7 +130,7 @@ uint32_t GetSerialPorts(const CF6ConfigCall& call, std::span<uint8_t> buffer, si
 
 // A record that is written back must find its way to the output that it came from.
 uint32_t GetAlarmOutputs(const CF6ConfigCall& call, std::span<uint8_t> buffer, size_t& nReturned) {
-    const uint32_t nResult = GetRecords<CF6JsonAlarmOutCfg>(call, buffer, nReturned);
+    const uint32_t nResult = GetSetting<CF6JsonAlarmOutCfg>(call, buffer, nReturned);
     auto* const pOutputs = reinterpret_cast<ALARM_OUT_CFG*>(buffer.data());
     for (size_t i = 0; i < nReturned / sizeof(ALARM_OUT_CFG); ++i)
         pOutputs[i].nChannel = call.nChannel >= 0 ? call.nChannel : static_cast<int32_t>(i);
@@ -163,21 +138,21 @@ uint32_t GetAlarmOutputs(const CF6ConfigCall& call, std::span<uint8_t> buffer, s
 }
 
 constexpr CF6Command kCommands[] = {
-    Command(74, 2592).ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).ByChanges<CF6JsonGatewayWorkMode>(),
+    Command(74, 2592).ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonGatewayWorkMode>(),
     Command(80, 4100).ReadOnly().GetBy(GetSetting<CF6GetVerificationCap>),
-    Command(256, 486408).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).ByChanges<CF6JsonRuleCfg>(),
+    Command(256, 486408).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonRuleCfg>(),
     Command(257, 4020).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonVideoin>(),
-    Command(258, 2488).ByRecords<CF6JsonSmartSensorCfg>(),
-    Command(259, 7180).ByRecords<CF6JsonEventGroupCfg>(),
-    Command(260, 8280).ByRecords<CF6JsonSensorAlarmCfg>(),
-    Command(261, 4364).ByRecords<CF6JsonShortMsgCfg>(),
-    Command(262, 464).ByRecords<CF6JsonAISensorCfg>(),
-    Command(263, 412).ByRecords<CF6JsonAlarmInCfg>(),
-    Command(264, 476).ByRecords<CF6JsonAlarmOutCfg>().GetBy(GetAlarmOutputs),
-    Command(265, 11332).ByChanges<CF6JsonCommAttr>().GetBy(GetSerialPorts),
-    Command(266, 4132).ByChanges<CF6JsonGeneral>(),
+    Command(258, 2488).By<CF6JsonSmartSensorCfg>(),
+    Command(259, 7180).By<CF6JsonEventGroupCfg>(),
+    Command(260, 8280).By<CF6JsonSensorAlarmCfg>(),
+    Command(261, 4364).By<CF6JsonShortMsgCfg>(),
+    Command(262, 464).By<CF6JsonAISensorCfg>(),
+    Command(263, 412).By<CF6JsonAlarmInCfg>(),
+    Command(264, 476).By<CF6JsonAlarmOutCfg>().GetBy(GetAlarmOutputs),
+    Command(265, 11332).By<CF6JsonCommAttr>().GetBy(GetSerialPorts),
+    Command(266, 4132).By<CF6JsonGeneral>(),
     Command(267, 11136).By<CF6JsonChannelTitle>(),
-    Command(268, 3040).ByRecords<CF6JsonEncode>(),
+    Command(268, 3040).By<CF6JsonEncode>().SetBy(SetEncoding),
     Command(269, 8460).ReadOnly().GetBy(GetEncodeCaps),
 };
 

@@ -84,8 +84,8 @@ JSON_TABLE(Wall, NVD_MONITOR_WALL) = {
 };
 
 JSON_TABLE(Matrix, NVD_MONITOR_WALL) = {
-    WHOLE("params.table").Of<Wall>().OrFirst().ReadOnly(),
-    WHOLE("params.table").By<nullptr, SetJsonListOfOne<Wall>>(),
+    WHOLE("table").Of<Wall>().OrFirst().ReadOnly(),
+    WHOLE("table").By<nullptr, SetJsonListOfOne<Wall>>(),
 };
 
 }  // namespace
@@ -104,7 +104,8 @@ CF6JsonNVDOutShowName::CF6JsonNVDOutShowName(const char* szVideoOutID, bool bSho
     Member("params.Show") = bShow;
 }
 
-CF6JsonNVDMatrixCfg::CF6JsonNVDMatrixCfg()
-    : CF6Message({.request = kTable<Matrix>, .reply = kTable<Matrix>, .szSetMethod = "configManager.setConfig"}) {
-    Member("params.name") = "DecoderMonitorWall";
+CF6JsonNVDMatrixCfg::CF6JsonNVDMatrixCfg() : CF6Setting({"DecoderMonitorWall", kTable<Matrix>}) {}
+
+bool CF6JsonNVDMatrixCfg::ParseJson(std::string_view strReply, std::span<uint8_t> out, size_t& nOutLength) {
+    return CF6Setting::ParseJson(strReply, out, nOutLength) || CJson().Parse(strReply);
 }

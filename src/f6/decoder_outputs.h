@@ -28,8 +28,11 @@ class CF6JsonNVDOutShowName : public CF6Message<CF6None, CF6None> {
     CF6JsonNVDOutShowName(const char* szVideoOutID, bool bShow);
 };
 
-// "configManager.getConfig" and ".setConfig" of the table "DecoderMonitorWall". An answer without it is an empty wall.
-class CF6JsonNVDMatrixCfg : public CF6Message<NVD_MONITOR_WALL, NVD_MONITOR_WALL> {
+// The table "DecoderMonitorWall", of which the structure holds the first wall. An answer without it is an empty one.
+class CF6JsonNVDMatrixCfg : public CF6Setting<NVD_MONITOR_WALL> {
   public:
     CF6JsonNVDMatrixCfg();
+
+    using CF6Setting::ParseJson;
+    bool ParseJson(std::string_view strReply, std::span<uint8_t> out, size_t& nOutLength) override;
 };

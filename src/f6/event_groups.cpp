@@ -25,10 +25,17 @@ JSON_TABLE(ShortMessage, SHORT_MSG_CFG) = {
     LIST_AS("Receivers", stReceiver, nReceiverNum).Of<Receiver>().KeepsPlaces(),
 };
 
+void KeepUnreadLinks(CJsonRef group, CJsonView present) {
+    AddUnreadLinks(group["EventHandler"], present["EventHandler"]);
+}
+
 }  // namespace
 
 CF6JsonEventGroupCfg::CF6JsonEventGroupCfg()
-    : CF6Setting({.szName = "EventHandlerGroup", .rows = kTable<EventGroup>, .bRecords = true}) {}
+    : CF6Setting({.szName = "EventHandlerGroup",
+                  .rows = kTable<EventGroup>,
+                  .bRecords = true,
+                  .pKeepPlaces = KeepUnreadLinks}) {}
 
 CF6JsonShortMsgCfg::CF6JsonShortMsgCfg()
     : CF6Setting({.szName = "ShortMessage", .rows = kTable<ShortMessage>, .bRecords = true, .bWritesOne = true}) {}

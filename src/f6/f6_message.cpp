@@ -25,6 +25,18 @@ size_t ReadRecords(CJsonView list, std::span<uint8_t> out, size_t nRecord, CJson
     return nRead;
 }
 
+// Devices may answer with an array where they are sent an object, and the other way round.
+void TakeForm(CJsonRef value, bool bArray) {
+    if (value.View().IsArray() == bArray) return;
+    CJson other;
+    if (bArray) {
+        other.Root().Append() = value.View();
+    } else {
+        other.Root() = value.View()[0];
+    }
+    value = other.View();
+}
+
 std::string NameForChannel(std::string strName, int32_t nChannel) {
     const size_t nPlace = strName.find("%d");
     if (nPlace != std::string::npos) strName.replace(nPlace, 2, std::to_string(nChannel));
@@ -89,7 +101,6 @@ bool CF6ConfigTable::WriteTable(CJsonRef params, const void* pInput, size_t nInp
     return true;
 }
 
-// There is an input only when the table is written.
 void CF6ConfigTable::WriteChannel(CJsonRef params, const void* pInput, size_t nInputs, int32_t nChannel) const {
     if (pInput && m_form.channelOffset) {
         if (nInputs != 1) return;
@@ -104,10 +115,12 @@ bool CF6ConfigTable::Build(const void* pInput, size_t nInputs, std::string& strT
                            int32_t nChannel) const {
     const bool bWrites = strMethod == "configManager.setConfig";
     if (!bWrites && strMethod != "configManager.getConfig") return false;
+    const std::string strName = NameForChannel(m_form.szName, nChannel);
+    if (bWrites && nChannel < 0 && strName != m_form.szName) return false;
     CJson request;
     const CJsonRef params = request["params"];
-    params["name"] = NameForChannel(m_form.szName, nChannel);
-    if (m_form.szChannelKey) WriteChannel(params, bWrites ? pInput : nullptr, nInputs, nChannel);
+    params["name"] = strName;
+    if (m_form.szChannelKey) WriteChannel(params, pInput, nInputs, nChannel);
     if (bWrites && !WriteTable(params, pInput, nInputs)) return false;
     BuildF6Request(request, strText, strMethod, m_form.bSendsChannel ? nChannel : -1);
     return true;
@@ -117,21 +130,52 @@ bool CF6ConfigTable::Read(CJsonView params, void* pOutput) const {
     return ReadRows(params, pOutput, m_form.rows, JsonReading::kStrict);
 }
 
-bool CF6ConfigTable::Change(CJsonRef params, const void* pInput) const {
-    const CJsonView table = params.View()["table"];
-    const bool bEmpty = table.IsObject() && table.GetNames().empty();
-    if (table.IsAbsent() || table.IsNull() || bEmpty) {
-        params.Remove("table");
-        return WriteRows(params, pInput, m_form.rows);
-    }
+// The frame is what stands beside the rows.
+bool CF6ConfigTable::ChangeRows(CJsonRef present, const void* pInput, const CJson& frame) const {
     std::vector<uint8_t> held(m_form.nStructure);
-    CJson before;
-    CJson after;
-    if (!Read(params.View(), held.data()) || !WriteRows(before.Root(), held.data(), m_form.rows) ||
+    CJson before = frame;
+    CJson after = frame;
+    if (!Read(present.View(), held.data()) || !WriteRows(before.Root(), held.data(), m_form.rows) ||
         !WriteRows(after.Root(), pInput, m_form.rows)) {
         return false;
     }
-    CarryChanges(params, before.View(), after.View());
+    if (!present.View().IsObject()) {
+        present = after.View();
+        return true;
+    }
+    for (CJson* const pWritten : {&before, &after})
+        if (m_form.pKeepPlaces) m_form.pKeepPlaces(pWritten->Root(), present.View());
+    CarryChanges(present, before.View(), after.View());
+    return true;
+}
+
+bool CF6ConfigTable::Change(CJsonRef params, const void* pInput, size_t nInputs) const {
+    CJson frame;
+    frame.Root() = params.View();
+    frame.Root().Remove("table");
+    CJson whole = frame;
+    if (!WriteTable(whole.Root(), pInput, nInputs)) return false;
+    const CJsonView written = whole.View()["table"];
+    const CJsonView table = params.View()["table"];
+    if (!table.IsAbsent() && !table.IsNull() && !table.IsObject() && !table.IsArray()) return false;
+    if (table.IsArray() ? table.GetSize() == 0 && written.IsObject() : table.GetNames().empty()) {
+        params = whole.View();
+        return true;
+    }
+    if (!m_form.bRecords && !Read(params.View(), std::vector<uint8_t>(m_form.nStructure).data())) return false;
+    if (!written.IsAbsent()) TakeForm(params["table"], written.IsArray());
+    if (!m_form.bRecords) return ChangeRows(params, pInput, frame);
+    if (m_form.bWritesOne) return ChangeRows(params["table"], pInput, CJson());
+
+    const CJsonRef list = m_form.szList ? params["table"].At(0)[m_form.szList] : params["table"];
+    TakeForm(list, true);
+    if (list.View().GetSize() != nInputs) {
+        list = m_form.szList ? written[0][m_form.szList] : written;
+        return true;
+    }
+    for (size_t i = 0; i < nInputs; ++i) {
+        if (!ChangeRows(list.At(i), static_cast<const uint8_t*>(pInput) + i * m_form.nStructure, CJson())) return false;
+    }
     return true;
 }
 

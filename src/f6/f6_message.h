@@ -130,6 +130,7 @@ class CF6Message : public CF6TableMessage {
 class CF6ConfigTable : public CF6JsonParser {
   public:
     bool ParseJson(std::string_view strReply, std::span<uint8_t> out, size_t& nOutLength) override;
+    bool HasRecords() const { return m_form.bRecords; }
 
   protected:
     struct CForm {
@@ -142,14 +143,16 @@ class CF6ConfigTable : public CF6JsonParser {
         bool bWritesOne;
         const char* szList;
         std::optional<size_t> channelOffset;
+        void (*pKeepPlaces)(CJsonRef written, CJsonView present);
     };
     explicit CF6ConfigTable(const CForm& form) : m_form(form) {}
     bool Build(const void* pInput, size_t nInputs, std::string& strText, std::string_view strMethod,
                int32_t nChannel) const;
     bool Read(CJsonView params, void* pOutput) const;
-    bool Change(CJsonRef params, const void* pInput) const;
+    bool Change(CJsonRef params, const void* pInput, size_t nInputs) const;
 
   private:
+    bool ChangeRows(CJsonRef present, const void* pInput, const CJson& frame) const;
     bool WriteTable(CJsonRef params, const void* pInput, size_t nInputs) const;
     void WriteChannel(CJsonRef params, const void* pInput, size_t nInputs, int32_t nChannel) const;
 
@@ -190,15 +193,17 @@ class CF6Setting : public CF6ConfigTable {
         return ParseJson(strReply, {reinterpret_cast<uint8_t*>(&out), sizeof(out)}, nLength);
     }
 
-    // The table in the "params" of a reply, into a structure of zeros. Not for records, like the next.
+    // The table in the "params" of a reply, into a structure of zeros. Not for records.
     bool ReadTable(CJsonView params, T& out) const { return Read(params, &out); }
-    // Changes the device's table in "params" where the input differs from it, or writes one that isn't there. False
-    // when the table can't be read.
-    bool ChangeTable(CJsonRef params) const { return Change(params, m_pInput); }
+    // Changes the device's table in "params" where the input differs from it, or writes one that isn't there. Another
+    // number of records than the table has replaces them: whose the others are can't be told. False when the table
+    // can't be read.
+    bool ChangeTable(CJsonRef params) const { return Change(params, m_pInput, m_nInputs); }
 
   protected:
     struct CTable {
-        const char* szName;  // the device's name of the table; "%d" in it stands for the channel
+        // The device's name of the table. "%d" in it stands for the channel, without which such a table isn't written.
+        const char* szName;
         CJsonTable<T> rows;
         const char* szChannelKey = nullptr;  // the member of "params" that carries a channel above -1
         bool bSendsChannel = false;          // beside the method
@@ -207,8 +212,11 @@ class CF6Setting : public CF6ConfigTable {
         const char* szList = nullptr;        // the records stand under this member of the table's first entry
         // Where a record has its own channel. Then that is written under szChannelKey, and only for a single record.
         std::optional<size_t> channelOffset = {};
+        // For a change, of a table or of each record: adds to what is written of a structure the places of entries that
+        // it passes over, or the changes would go into others.
+        void (*pKeepPlaces)(CJsonRef written, CJsonView present) = nullptr;
     };
     explicit CF6Setting(const CTable& table)
         : CF6ConfigTable({table.szName, table.rows, sizeof(T), table.szChannelKey, table.bSendsChannel, table.bRecords,
-                          table.bWritesOne, table.szList, table.channelOffset}) {}
+                          table.bWritesOne, table.szList, table.channelOffset, table.pKeepPlaces}) {}
 };

@@ -1,5 +1,8 @@
 #include "f6/general_config.h"
 
+#include <algorithm>
+#include <iterator>
+
 static_assert(sizeof(GENERAL_CFG) == 4132);
 static_assert(sizeof(CHANNEL_TITLE) == 340);
 static_assert(sizeof(CHANNEL_TITLE_CFG) == 11136);
@@ -28,6 +31,14 @@ void WriteTitles(CJsonRef params, const CHANNEL_TITLE_CFG& config) {
     }
 }
 
+// An empty title has its place, too.
+void KeepEmptyTitles(CJsonRef params, CJsonView present) {
+    for (size_t i = 0; i < std::min(present["table"].GetSize(), std::size(CHANNEL_TITLE_CFG().stTitle)); ++i) {
+        const CJsonRef title = params["table"].At(i);
+        if (title.View().IsNull()) title.SetObject();
+    }
+}
+
 JSON_TABLE(Titles, CHANNEL_TITLE_CFG) = {
     FIELD_AS("table", stTitle).Of<Title>().OrSingle().ReadOnly(),
     CODE(nullptr, WriteTitles),
@@ -37,4 +48,7 @@ JSON_TABLE(Titles, CHANNEL_TITLE_CFG) = {
 
 CF6JsonGeneral::CF6JsonGeneral() : CF6Setting({"General", kTable<General>}) {}
 CF6JsonChannelTitle::CF6JsonChannelTitle()
-    : CF6Setting({.szName = "ChannelTitle", .rows = kTable<Titles>, .szChannelKey = "channel"}) {}
+    : CF6Setting({.szName = "ChannelTitle",
+                  .rows = kTable<Titles>,
+                  .szChannelKey = "channel",
+                  .pKeepPlaces = KeepEmptyTitles}) {}

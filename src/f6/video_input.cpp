@@ -76,8 +76,6 @@ JSON_TABLE(OptionSet, VIDEO_IN_OPTION_SET) = {
     FIELD_AS("DSmartIrFarLevel", nDSmartIrFarLevel),
 
     FIELD_AS("TemporaryConfigs", stTemporary).Of<Temporary>(),
-    Constant("ReferenceLevel", 50),
-    Constant("ReferenceLevelEnable", false),
 };
 
 JSON_TABLE(Snapshot, VIDEO_IN_SNAPSHOT) = {
@@ -131,7 +129,6 @@ JSON_TABLE(Options, VIDEO_IN_OPTIONS_CFG) = {
     FIELD_AS("NightOptions.SunsetMinute", nSunsetMinute),
     FIELD_AS("NightOptions.SunsetSecond", nSunsetSecond),
     FIELD_AS("NightOptions.BrightnessThreshold", nBrightnessThreshold),
-    Constant("NightOptions.Profile", 3),
 
     CODE(ReadFlashControls, WriteFlashControls),
     FIELD_AS("Snapshot", stSnapshot).Of<Snapshot>(),
@@ -146,11 +143,29 @@ JSON_TABLE(Options, VIDEO_IN_OPTIONS_CFG) = {
     FIELD_AS("Ldc.Yoffset", fLdcYOffset),
 };
 
+JSON_TABLE(References, VIDEO_IN_OPTIONS_CFG) = {
+    Constant("ReferenceLevel", 50),
+    Constant("ReferenceLevelEnable", false),
+};
+
+// What every set tells the device, whatever that has.
+JSON_TABLE(Fixed, VIDEO_IN_OPTIONS_CFG) = {
+    WHOLE("table").Of<References>(),
+    WHOLE("table.NormalOptions").Of<References>(),
+    WHOLE("table.NightOptions").Of<References>(),
+    Constant("table.NightOptions.Profile", 3),
+};
+
 JSON_TABLE(VideoIn, VIDEO_IN_OPTIONS_CFG) = {
     WHOLE("table").Of<Options>().OrFirst(),
+    WHOLE("").Of<Fixed>().WriteOnly(),
 };
 
 }  // namespace
 
 CF6JsonVideoin::CF6JsonVideoin()
     : CF6Setting({.szName = "VideoInOptions.[%d]", .rows = kTable<VideoIn>, .bSendsChannel = true}) {}
+
+bool CF6JsonVideoin::ChangeTable(CJsonRef params) const {
+    return CF6Setting::ChangeTable(params) && WriteFields(params, *m_pInput, kTable<Fixed>);
+}

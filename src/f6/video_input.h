@@ -7,4 +7,6 @@
 class CF6JsonVideoin : public CF6Setting<VIDEO_IN_OPTIONS_CFG> {
   public:
     CF6JsonVideoin();
+
+    bool ChangeTable(CJsonRef params) const;
 };

@@ -249,23 +249,23 @@ TEST_F(Decoders, AnOutputKeepsWhatWasNotChanged) {
     EXPECT_EQ(m_device.CountRequests("configManager.setConfig"), 2U);
 }
 
-TEST_F(Decoders, WallKeepsItsValues) {
-    const auto wallText = [](size_t nScreens, size_t nOutputs) {
-        const std::string strOutputs = ListOf(nOutputs, "{'VideoOutID':'1','Rect':[0,0,4,4]}");
-        return "{'Name':'Hall','CompositeScreens':" +
-               ListOf(nScreens, "{'CompositeID':'c','Name':'All','Rect':[0,0,8,8]," + kBackground +
-                                    ",'VideoOutput':" + strOutputs + "}") +
-               "}";
-    };
+TEST_F(Decoders, AWallGoesOutAsTheOnlyOneOfItsList) {
+    const std::string strWall = "{'Name':'Hall','CompositeScreens':" +
+                                ListOf(2, "{'CompositeID':'c','Name':'All','Rect':[0,0,8,8]," + kBackground +
+                                              ",'VideoOutput':[{'VideoOutID':'1','Rect':[0,0,4,4]}]}") +
+                                "}";
     const auto wall = std::make_unique<NVD_MONITOR_WALL>();
-    for (const auto& [strHeld, strWritten] :
-         {std::pair{wallText(40, 1), wallText(32, 1)}, {"[" + wallText(2, 130) + "]", wallText(2, 128)}}) {
+    Holds("DecoderMonitorWall", strWall);
+    ASSERT_EQ(QVNET_NVD_GetMatrixCfg(m_lLoginID, 3, wall.get(), kWait), 1);
+    for (const std::string& strHeld : {strWall, "[" + strWall + "]", std::string("null")}) {
         Holds("DecoderMonitorWall", strHeld);
-        ASSERT_EQ(QVNET_NVD_GetMatrixCfg(m_lLoginID, 3, wall.get(), kWait), 1);
         ASSERT_EQ(QVNET_NVD_SetMatrixCfg(m_lLoginID, 3, wall.get(), kWait), 1);
-        EXPECT_TRUE(WasSent("configManager.setConfig",
-                            "{'params':{'name':'DecoderMonitorWall','table':[" + strWritten + "]}}"));
+        EXPECT_TRUE(
+            WasSent("configManager.setConfig", "{'params':{'name':'DecoderMonitorWall','table':[" + strWall + "]}}"));
     }
+    Answers("configManager.getConfig");
+    ASSERT_EQ(QVNET_NVD_GetMatrixCfg(m_lLoginID, 3, wall.get(), kWait), 1);
+    EXPECT_EQ(wall->nScreenNum, 0);
 }
 
 // --- Windows, scenes, plans and tours

@@ -286,6 +286,10 @@ TEST_F(F6Settings, VideoInputKeepsItsThreeSetsAndFlashControls) {
     EXPECT_TRUE(
         HoldsJson(written.View(), "{'ReferenceLevel':50,'NightOptions':{'Profile':3,'ReferenceLevelEnable':false}}"));
 
+    Holds("VideoInOptions.[3]", "[]");  // nothing that could be changed
+    ASSERT_EQ(Set(QVNET_CONFIG_VIDEO_INPUT, 3, config), 1);
+    EXPECT_TRUE(HoldsJson(m_device.GetF6Config("VideoInOptions.[3]").View(), strTable));
+
     Holds("VideoInOptions.[3]", "{'ImageMode':7,'FlashControl':{'MoreFlashControl':" + ListOf(5, "{}") + "}}");
     ASSERT_EQ(Get(QVNET_CONFIG_VIDEO_INPUT, 3, config), 1);
     EXPECT_EQ(config.stCurrent.nImageMode, 7);
@@ -294,23 +298,24 @@ TEST_F(F6Settings, VideoInputKeepsItsThreeSetsAndFlashControls) {
 
 TEST_F(F6Settings, RecordsTravelAsTheBufferHoldsThem) {
     const std::string strGroup = "{'GroupName':'Night','Enable':true,'EventHandler':{'BeepEnable':true}}";
-    Holds("EventHandlerGroup", ListOf(3, strGroup));
+    Holds("EventHandlerGroup", ListOf(3, strGroup));  // one more than is written, whose place nobody can tell
     EVENT_GROUP_CFG groups[2];
     ASSERT_EQ(Get(QVNET_CONFIG_EVENT_GROUPS, -1, groups), 1);
     EXPECT_EQ(m_nReturned, 2 * 7180U);
     ASSERT_EQ(Set(QVNET_CONFIG_EVENT_GROUPS, 1, groups), 1);
     EXPECT_TRUE(HoldsJson(m_device.GetF6Config("EventHandlerGroup").View(), ListOf(2, strGroup)));
+    EXPECT_EQ(m_device.GetF6Config("EventHandlerGroup").View().GetSize(), 2U);
 
     const auto messages = [](size_t nReceivers) {
         return "{'Enable':1,'SendInterv':5,'Receivers':" +
                ListOf(nReceivers, "{'Enable':1,'Mobile':'5550100','Name':'Desk'}") + "}";
     };
-    Holds("ShortMessage", messages(70));
+    Holds("ShortMessage", "[" + messages(70) + "]");
     SHORT_MSG_CFG configs[2];
     ASSERT_EQ(Get(QVNET_CONFIG_SHORT_MESSAGES, -1, configs), 1);
     EXPECT_EQ(m_nReturned, 4364U);
     ASSERT_EQ(Set(QVNET_CONFIG_SHORT_MESSAGES, -1, configs), 1);
-    EXPECT_TRUE(WasSent("configManager.setConfig", "{'params':{'name':'ShortMessage','table':" + messages(64) + "}}"));
+    EXPECT_TRUE(WasSent("configManager.setConfig", "{'params':{'name':'ShortMessage','table':" + messages(70) + "}}"));
 }
 
 TEST_F(F6Settings, EncodingAndItsCapabilities) {
@@ -336,6 +341,10 @@ TEST_F(F6Settings, EncodingAndItsCapabilities) {
     EXPECT_EQ(buffer.records[1].stMain[1].stVideo.nCompression, 0);  // no "Video"
     ASSERT_EQ(Set(QVNET_CONFIG_F6_ENCODE, 1, buffer), 1);
     EXPECT_TRUE(HoldsJson(Sent("configManager.setConfig").View(), "{'channel':1,'params':{'table':" + strTable + "}}"));
+    EXPECT_EQ(FailureOf(Set(QVNET_CONFIG_F6_ENCODE, -1, buffer)), QVNET_ERROR_PARAMETER);  // each has its own
+    CSimulatedDevice camera({.nChannels = 1});
+    ASSERT_EQ(QVNET_SetDevConfig(LogIn(camera), QVNET_CONFIG_F6_ENCODE, -1, buffer.records, 3040, kWait), 1);
+    EXPECT_TRUE(HoldsJson(camera.GetF6Config("Encode.[0]").View(), strTable));
 
     const std::string strCaps =
         "{'Video':{'CompressionTypes':['MJPG','New'],'bitRateOptions':[64,8192],'FPSMax':25,'MAXGop':150,"

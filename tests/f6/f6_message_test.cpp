@@ -153,9 +153,10 @@ TEST(F6Setting, WritesRecords) {
     CAlarms one(true);
     one.m_pInput = records;
     one.m_nInputs = 2;
-    EXPECT_EQ(RequestOf(one, "configManager.setConfig", -1),
-              "{\"method\":\"configManager.setConfig\",\"params\":{\"name\":\"Alarm.[-1]\","
+    EXPECT_EQ(RequestOf(one, "configManager.setConfig", 2),
+              "{\"channel\":2,\"method\":\"configManager.setConfig\",\"params\":{\"channel\":2,\"name\":\"Alarm.[2]\","
               "\"table\":{\"Disk\":true,\"Id\":1}}}\n");
+    EXPECT_EQ(RequestOf(one, "configManager.setConfig", -1), "refused");  // nobody's table
 }
 
 TEST(F6Setting, ReadsRecordsOrASingleOne) {
@@ -207,7 +208,9 @@ TEST(F6RecordsInAList, NameTheirChannelOnlyWhenAlone) {
         EXPECT_TRUE(message.BuildJson(strText, szMethod, 2) && request.Parse(strText));
         return request.View()["params"].ToText();
     };
-    EXPECT_EQ(getParams("configManager.getConfig", 1), R"({"channel":2,"name":"In"})"
+    EXPECT_EQ(getParams("configManager.getConfig", 1), R"({"channel":4,"name":"In"})"
+                                                       "\n");
+    EXPECT_EQ(getParams("configManager.getConfig", 2), R"({"name":"In"})"
                                                        "\n");
     EXPECT_EQ(getParams("configManager.setConfig", 1), R"({"channel":4,"name":"In","table":[{"List":[{"V":1}]}]})"
                                                        "\n");

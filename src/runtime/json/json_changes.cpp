@@ -24,6 +24,16 @@ void CarryMembers(CJsonRef object, CJsonView before, CJsonView after) {
     }
 }
 
+// Where the elements end that an array takes over. What a structure has behind the array's own is none of it as long as
+// it doesn't change; but what begins with a number, such as a size, a colour or a line, is of one piece.
+size_t GetEnd(CJsonView array, CJsonView before, CJsonView after) {
+    size_t nEnd = after.GetSize();
+    if (after[0].IsNumber() || after[0][0].IsNumber()) return nEnd;
+    while (nEnd > array.GetSize() && after[nEnd - 1] == before[nEnd - 1])
+        --nEnd;
+    return nEnd;
+}
+
 void CarryElements(CJsonRef array, CJsonView before, CJsonView after) {
     CJson rest;
     if (after.GetSize() != before.GetSize()) {
@@ -32,7 +42,8 @@ void CarryElements(CJsonRef array, CJsonView before, CJsonView after) {
         array.Shorten(std::min(before.GetSize(), after.GetSize()));
     }
     const size_t nOld = array.View().GetSize();
-    for (size_t i = 0; i < after.GetSize(); ++i) {
+    const size_t nEnd = GetEnd(array.View(), before, after);
+    for (size_t i = 0; i < nEnd; ++i) {
         if (i >= nOld) {
             array.Append() = after[i];
         } else if (after[i] != before[i]) {

@@ -8,5 +8,5 @@
 #include "runtime/json/json.h"
 
 // Carries over, member by member and element by element, what `after` has other than `before`. What the value lacks of
-// an array that has changed is completed from `after`.
+// an array is completed from `after` up to the last change, or wholly where the array is of one piece.
 void CarryChanges(CJsonRef value, CJsonView before, CJsonView after);
