@@ -85,8 +85,8 @@ enum {
 
 typedef struct SearchNetConfigRecord {
     uint32_t dwReserved;
-    char szMAC[40]; /* of the device that is meant, as a search has told them */
-    char szIdentity[40];
+    char szMAC[40];      /* of the device that is meant, as a search has told them */
+    char szIdentity[40]; /* empty for a device that has told none */
     char szUserName[32]; /* for the check only */
     char szPassword[32];
     int32_t nResult;  /* gets 0 when the device has accepted, 1 when its settings were read, else -1 */
@@ -107,7 +107,10 @@ typedef struct SearchNetBlock {
  * pnRefusal  gets the record's nRefusal
  *
  * Returns 1 or 0. A write returns 1 when it was sent: whether the device has taken it stands in the record's nResult.
- * Only wrong arguments set the last error.
+ * Only wrong arguments set the last error; a write without szMAC is one, since every device would take it.
+ *
+ * A check that lacks szMAC or szIdentity names nobody: whichever device answers first decides. Nor do answers say which
+ * check they belong to, so that one that comes late may approve the next.
  */
 QVNET_API int32_t QVNET_SetDvrConfigOverNet(int32_t nMethod, SearchNetConfigRecord* pRecord, uint32_t nRecordSize,
                                             SearchNetBlock* pBlock, uint32_t nBlockSize, int32_t* pnRefusal);

@@ -12,6 +12,7 @@ using Datagrams = CLocalNetwork::Datagrams;
 
 constexpr char kMacA[] = "00:11:22:33:44:0A";
 constexpr char kMacB[] = "00:11:22:33:44:0B";
+constexpr char kMacC[] = "00:11:22:33:44:0C";
 
 std::string MakeBlock(size_t nSize) {
     std::string strBlock(nSize, '\x55');
@@ -120,11 +121,26 @@ TEST_F(DeviceSearchTest, ReadsAndWritesNetworkSettings) {
     record = MakeRecord("nobody");
     EXPECT_EQ(OverNet(QVNET_OVER_NET_READ, record, &block), 0);
 
+    // A device without an identity is named by its address alone.
+    m_network.Add({.strMac = kMacC, .strBlock = MakeBlock(164)});
+    record = MakeRecord(kMacC);
+    record.szIdentity[0] = '\0';
+    EXPECT_EQ(OverNet(QVNET_OVER_NET_WRITE, record, &block), 1);
+    EXPECT_EQ(record.nResult, 0);
+    EXPECT_TRUE(m_network.GetRequests(6060).back().ends_with(kMacC));
+
     m_nRefusal = -1;
     EXPECT_EQ(OverNet(3, record, &block), 0);
     EXPECT_EQ(QVNET_GetLastError(), 0U);
     EXPECT_EQ(OverNet(QVNET_OVER_NET_READ, record), 0);
     EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_PARAMETER);
+
+    // Settings for nobody would be taken by everybody.
+    const size_t nSent = m_network.GetRequests(6060).size();
+    record.szMAC[0] = '\0';
+    EXPECT_EQ(OverNet(QVNET_OVER_NET_WRITE, record, &block), 0);
+    EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_PARAMETER);
+    EXPECT_EQ(m_network.GetRequests(6060).size(), nSent);
     EXPECT_EQ(m_nRefusal, -1);
 }
 

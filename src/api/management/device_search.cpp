@@ -46,6 +46,8 @@ int32_t SetDvrConfigOverNet(int32_t nMethod, SearchNetConfigRecord* pRecord, uin
     if (!turn.module || nMethod < QVNET_OVER_NET_CHECK || nMethod > QVNET_OVER_NET_WRITE) return 0;
     const bool bBlockMissing = nMethod != QVNET_OVER_NET_CHECK && (!pBlock || nBlockSize < sizeof(*pBlock));
     if (nRecordSize < sizeof(*pRecord) || bBlockMissing) return ToResult(QVNET_ERROR_PARAMETER);
+    // Every device would take settings that name none.
+    if (nMethod == QVNET_OVER_NET_WRITE && pRecord->szMAC[0] == '\0') return ToResult(QVNET_ERROR_PARAMETER);
 
     bool bDone = false;
     if (nMethod == QVNET_OVER_NET_CHECK) {

@@ -74,11 +74,9 @@ std::string GetKey(const SearchNetConfigRecord& record) {
     return std::string(FieldText(record.szMAC)).append(FieldText(record.szIdentity));
 }
 
-// Begins an exchange. Returns the text that names its device; none when the record lacks a half of it.
-std::string Begin(SearchNetConfigRecord& record) {
+void Begin(SearchNetConfigRecord& record) {
     record.nResult = -1;
     record.nRefusal = 0;
-    return record.szMAC[0] != '\0' && record.szIdentity[0] != '\0' ? GetKey(record) : std::string();
 }
 
 int32_t MapRefusal(uint8_t nReason) {
@@ -171,8 +169,9 @@ bool CSearchCommMdl::OnvifProbe(std::span<uint8_t> buffer, size_t& nLength) {
 
 bool CSearchCommMdl::SetDvrConfigOverNet(SearchNetConfigRecord& record) {
     constexpr size_t kFieldSize = 8;
+    Begin(record);
     const auto request = CSearchLogin::Create();
-    request->m_strIdentity = Begin(record);
+    if (record.szMAC[0] != '\0' && record.szIdentity[0] != '\0') request->m_strIdentity = GetKey(record);
     const std::string strUser(FieldText(record.szUserName));
     const std::string strPassword(FieldText(record.szPassword));
     if (strUser.size() <= kFieldSize && strPassword.size() <= kFieldSize) {
@@ -205,8 +204,9 @@ bool CSearchCommMdl::SetDvrConfigOverNetEx(SearchNetConfigRecord& record, Search
 }
 
 bool CSearchCommMdl::SetDvrConfigOverNetV2(SearchNetConfigRecord& record, const SearchNetBlock& block) {
+    Begin(record);
     const auto request = CSearchSetConfig::Create();
-    request->m_strIdentity = Begin(record);
+    request->m_strIdentity = GetKey(record);
     request->WriteBytes(0, block.byData);
     return Ask<CSearchSetConfigAck>(*request, kUsualPorts, kAnswerWaitMs, [&](const CSearchSetConfigAck& answer) {
         if (answer.m_nResult == 0) record.nResult = 0;
