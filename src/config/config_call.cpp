@@ -1,26 +1,37 @@
 #include "config/config_call.h"
 
 #include "device/requests/device_requests.h"
+#include "device/requests/reading_before_writing.h"
 #include "runtime/text_bytes.h"
 
 CConfigCall MakeConfigCall(int32_t nLoginID, int32_t nChannel, uint32_t nWaitMs) {
     return {.nLoginID = nLoginID, .nChannel = nChannel, .nWaitMs = nWaitMs, .device = CSDKDeviceInfo::Find(nLoginID)};
 }
 
+uint32_t CConfigCall::Query(CBlockPlace place, CAnswerBuffer answer) const {
+    const auto ask = [&](uint32_t nMs) {
+        return QueryDevConfig(nLoginID, place.nType, place.nIndex, answer, nMs, pbInDoubt);
+    };
+    if (!pbPaused) return ask(nWaitMs);
+    if (*pbPaused) return QVNET_ERROR_NO_ANSWER;
+    const std::string strBlock = std::to_string(place.nType) + ':' + std::to_string(place.nIndex);
+    return ReadBeforeWriting(nLoginID, *device, strBlock, nWaitMs, ask, *pbPaused);
+}
+
 uint32_t CConfigCall::QueryBlock(CBlockPlace place, const CBlockLength& length, std::vector<uint8_t>& block) const {
-    const uint32_t nResult =
-        QueryDevConfig(nLoginID, place.nType, place.nIndex, {block, length.GetMost()}, nWaitMs, pbInDoubt);
+    const uint32_t nResult = Query(place, {block, length.GetMost()});
     if (nResult != kSuccess) return nResult;
     return length.Allows(block.size()) ? kSuccess : QVNET_ERROR_WRONG_ANSWER;
 }
 
 uint32_t CConfigCall::QueryBlock(CBlockPlace place, std::string& strText) const {
-    const uint32_t nResult = QueryDevConfig(nLoginID, place.nType, place.nIndex, strText, nWaitMs);
+    const uint32_t nResult = Query(place, strText);
     strText.resize(strText.find('\0') == std::string::npos ? strText.size() : strText.find('\0'));
     return nResult;
 }
 
 uint32_t CConfigCall::SetupBlock(CBlockPlace place, std::span<const uint8_t> block) const {
+    if (pbPaused && *pbPaused) return QVNET_ERROR_NO_ANSWER;
     return SetupDevConfig(nLoginID, place.nType, place.nIndex, block, nWaitMs);
 }
 
@@ -30,7 +41,7 @@ uint32_t CConfigCall::SetupBlock(CBlockPlace place, std::string_view strText) co
 
 CTextBlock CConfigCall::QueryText(CBlockPlace place, size_t nMost) const {
     CTextBlock block;
-    block.nResult = QueryDevConfig(nLoginID, place.nType, place.nIndex, {block.strText, nMost}, nWaitMs);
+    block.nResult = Query(place, {block.strText, nMost});
     block.bAnswered = block.nResult == kSuccess && !block.strText.empty();
     block.strText.resize(std::min(block.strText.find('\0'), block.strText.size()));
     return block;

@@ -18,6 +18,7 @@
 
 #include "config/tables/block_table.h"
 #include "device/endpoint/sdk_device_info.h"
+#include "device/requests/answer_buffer.h"
 #include "runtime/error_codes.h"
 
 // A block of the device's configuration. Some types have several, mostly one for each channel.
@@ -83,6 +84,8 @@ struct CConfigCall {
     uint32_t nWaitMs = 0;   // for each answer
     AX_OS::CRefPtr<CSDKDeviceInfo> device;
     bool* pbInDoubt = nullptr;  // set when a block may be another one than was asked for
+    // For a call that changes something: set when the device has paused. It isn't asked or told anything more then.
+    bool* pbPaused = nullptr;
 
     bool HasRight(size_t nRight) const { return device->GetRights()[nRight] == 1; }
     // Up to protocol version 2, devices keep some settings in other blocks.
@@ -104,6 +107,9 @@ struct CConfigCall {
     CTextBlock QueryText(CBlockPlace place, size_t nMost) const;
     // For a set that can do without the device's block: so many zeros when there is none to be had.
     std::vector<uint8_t> QueryBlockOr(CBlockPlace place, const CBlockLength& length, size_t nZeros) const;
+
+  private:
+    uint32_t Query(CBlockPlace place, CAnswerBuffer answer) const;
 };
 
 // Without a device when there is no such login.

@@ -102,5 +102,8 @@ uint32_t CDevConfigConverter::SetDevConfig(int32_t nLoginID, uint32_t nCommand, 
     if (nMeasured != kSuccess) return nMeasured;
 
     std::lock_guard lock(call.device->GetConfigMutex());
-    return pCommand->GetConverter(call.nSize).pSet(call, pBuffer, call.nSize);
+    bool bPaused = false;
+    call.pbPaused = &bPaused;
+    const uint32_t nResult = pCommand->GetConverter(call.nSize).pSet(call, pBuffer, call.nSize);
+    return nResult == kSuccess && bPaused ? QVNET_ERROR_NO_ANSWER : nResult;
 }

@@ -127,6 +127,7 @@ void CLoginCaps::QueryTexts() {
     constexpr int32_t kSerialNumber = 7, kText37 = 37, kSoftwareVersion = 8;
     if (const auto strSerial = QueryText(kSerialNumber)) {
         m_device.SetInfo(kInfoSerialNumber, *strSerial);
+        m_device.SetInfo(kInfoAnswerForms, kTellsSerialNumber);
         SafeStrCopy(m_info.szSerialNumber, *strSerial);
     }
     if (const auto strText = QueryText(kText37)) {

@@ -112,6 +112,20 @@ void CSDKDeviceInfo::SetMediaAddress(size_t nIndex, CMediaAddress address) {
     if (nIndex < kMediaAddresses) m_mediaAddresses[nIndex] = std::move(address);
 }
 
+bool CSDKDeviceInfo::IsUntold(const std::string& strSetting) const {
+    std::lock_guard lock(m_mutex);
+    return m_untold.contains(strSetting);
+}
+
+void CSDKDeviceInfo::SetUntold(const std::string& strSetting, bool bUntold) {
+    std::lock_guard lock(m_mutex);
+    if (bUntold) {
+        m_untold.insert(strSetting);
+    } else {
+        m_untold.erase(strSetting);
+    }
+}
+
 CNetworkGaps CSDKDeviceInfo::GetNetworkGaps() const {
     std::lock_guard lock(m_mutex);
     return m_networkGaps;

@@ -15,6 +15,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -71,6 +72,7 @@ enum EInfoNumber : int32_t {
     kInfoSpeaksF6 = 28,
 };
 inline constexpr uint32_t kInfoUnknown = 0xFFFFFFFF;
+inline constexpr uint32_t kTellsSerialNumber = 16;  // of kInfoAnswerForms: when it is asked for it
 
 // Texts, each cut to its width.
 enum EInfoText : int32_t {
@@ -127,6 +129,10 @@ class CSDKDeviceInfo final : public ILoginRecord {
     // Held while something of the device's configuration is read, changed and written back.
     std::mutex& GetConfigMutex() { return m_configMutex; }
 
+    // Settings that the device doesn't tell when it is asked for them: see reading_before_writing.h.
+    bool IsUntold(const std::string& strSetting) const;
+    void SetUntold(const std::string& strSetting, bool bUntold);
+
     CNetworkGaps GetNetworkGaps() const;
     void SetNetworkGaps(const CNetworkGaps& gaps);
 
@@ -164,6 +170,7 @@ class CSDKDeviceInfo final : public ILoginRecord {
     std::array<uint8_t, kRights> m_rights;
     std::array<uint8_t, kF6Caps> m_f6Caps{};
     std::array<uint16_t, 64> m_deviceMode{};
+    std::set<std::string> m_untold;
     CNetworkGaps m_networkGaps;
     std::array<CMediaAddress, kMediaAddresses> m_mediaAddresses;
     std::array<std::vector<int32_t>, kCategories> m_handles;
