@@ -54,6 +54,10 @@ typedef struct QVNET_ALARM_SECTION_252 {
 /*
  * The alarms of inputs travel only when the device has inputs and the user the right "AlarmConfig", those of channels
  * only with the right "VideoConfig". A set that fails leaves written what it has written so far.
+ *
+ * No count says how many entries are in use, and a set changes as many as the device has. A structure that comes from a
+ * device with fewer inputs or channels switches off the others' alarms and empties their schedules: get first, and
+ * change what you got.
  */
 typedef struct QVNET_ALARM_CFG {
     uint32_t dwSize; /* of this structure */

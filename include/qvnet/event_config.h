@@ -28,7 +28,7 @@ typedef struct QVNET_EVENT_ENTRY {
     QVNET_EVENT_HANDLER stuHandler; /* without dwParamH */
 } QVNET_EVENT_ENTRY;
 
-/* The counts are read only, and at most 16: the device says how many entries it has. */
+/* A set changes no more entries than its counts say, or all when a count is 0, and no more than the device has. */
 typedef struct QVNET_EVENT_CFG {
     uint32_t dwSize; /* of this structure */
     uint8_t byEventCount;
@@ -54,7 +54,7 @@ typedef struct QVNET_AUDIO_DETECT_ENTRY {
 /* The schedules are those of the channels' alarms of command 59: a change to one of the two shows in both. */
 typedef struct QVNET_AUDIO_DETECT_CFG {
     uint32_t dwSize;  /* of this structure */
-    uint32_t dwCount; /* read only: the sources of sound */
+    uint32_t dwCount; /* the sources of sound, as in QVNET_EVENT_CFG */
     QVNET_AUDIO_DETECT_ENTRY stEntry[16];
     uint8_t byReserved[256];
 } QVNET_AUDIO_DETECT_CFG;

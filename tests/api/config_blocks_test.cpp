@@ -370,6 +370,34 @@ TEST_F(ConfigCommandsTest, EventsAndSourcesGoByTheDevicesCounts) {
     EXPECT_EQ(Read<QVNET_AUDIO_DETECT_CFG>(QVNET_CONFIG_AUDIO_DETECT).dwCount, 2U);
 }
 
+// What a device with fewer entries has told is set on one with more.
+TEST_F(ConfigCommandsTest, EntriesBehindTheStructuresOwnStay) {
+    auto events = Read<QVNET_EVENT_CFG>(QVNET_CONFIG_EVENTS);
+    events.byEventCount = events.byListACount = 1;
+    events.stEvent[0].dwValueA = 7;
+    events.stEvent[1] = {};
+    std::fill(std::begin(events.stListA) + 1, std::end(events.stListA), QVNET_EVENT_TEXT{});
+    auto sources = Read<QVNET_AUDIO_DETECT_CFG>(QVNET_CONFIG_AUDIO_DETECT);
+    sources.dwCount = 1;
+    sources.stEntry[0].dwParam1 = 7;
+    sources.stEntry[1] = {};
+    EXPECT_EQ(Write(QVNET_CONFIG_EVENTS, events), 0U);
+    EXPECT_EQ(Write(QVNET_CONFIG_AUDIO_DETECT, sources), 0U);
+
+    Blocks expected = MakeBlocks();
+    expected[{254, 0}].replace(268, 4, "\7\0\0\0", 4);
+    expected[{255, 0}].replace(0, 4, "\7\0\0\0", 4);
+    EXPECT_TRUE(GetBlocks() == expected);
+
+    // Without a count, all are meant.
+    events.byEventCount = 0;
+    sources.dwCount = 0;
+    EXPECT_EQ(Write(QVNET_CONFIG_EVENTS, events), 0U);
+    EXPECT_EQ(Write(QVNET_CONFIG_AUDIO_DETECT, sources), 0U);
+    EXPECT_EQ(m_device.GetConfig(254).substr(660, 4), std::string(4, '\0'));
+    EXPECT_EQ(m_device.GetConfig(255).substr(388, 4), std::string(4, '\0'));
+}
+
 TEST_F(ConfigCommandsTest, Commands21And22AreBuiltFromZeros) {
     QVNET_CONFIG21 config{1, "four", 40, 3, 48, 52, {"a", "", "c", "d"}, 184, {9}};
     ASSERT_EQ(Write(QVNET_CONFIG_21, config), 0U);

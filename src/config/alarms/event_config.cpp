@@ -37,15 +37,23 @@ void ReadEntries(std::span<const uint8_t> block, Entry (&entries)[kMostEntries],
     }
 }
 
+// What a structure has entries for. One that comes from a device with fewer leaves the others of this one alone;
+// without a count all are meant.
 template <class Entry>
-void WriteEntries(std::span<uint8_t> block, const Entry (&entries)[kMostEntries], CBlockTable<Entry> table) {
-    for (size_t i = 0; i < kMostEntries && WriteBlock(block, entries[i], table, i); ++i)
+std::span<const Entry> Given(const Entry (&entries)[kMostEntries], size_t nCount) {
+    return std::span(entries).first(nCount == 0 ? kMostEntries : std::min(nCount, kMostEntries));
+}
+
+template <class Entry>
+void WriteEntries(std::span<uint8_t> block, std::span<const Entry> entries, CBlockTable<Entry> table) {
+    for (size_t i = 0; i < entries.size() && WriteBlock(block, entries[i], table, i); ++i)
         BuildEventHandler(HandlerOf(GetRecord(block, i, table.nSize)), {}, entries[i].stuHandler);
 }
 
-// They are read first, to see that the device has them.
+// Of as many entries as the device has. They are read first, to see that it has them.
 template <class Entry>
-uint32_t SetSchedules(const CConfigCall& call, ESheetKind eKind, std::span<const Entry> entries) {
+uint32_t SetSchedules(const CConfigCall& call, ESheetKind eKind, std::span<const Entry> entries, size_t nPresent) {
+    entries = entries.first(std::min(entries.size(), nPresent));
     std::vector<QVNET_SCHEDULE> schedules(entries.size());
     if (const uint32_t nError = QueryWorkSheets(call, eKind, schedules)) return nError;
     return SetupSchedules(call, eKind, entries);
@@ -101,15 +109,18 @@ bool GetList(const CConfigCall& call, const CBlockExchange& exchange, int32_t nC
     return true;
 }
 
+// What is empty behind the structure's own count says nothing.
 uint32_t SetList(const CConfigCall& call, const CBlockExchange& exchange, int32_t nCount,
-                 std::span<const QVNET_EVENT_TEXT> list) {
+                 std::span<const QVNET_EVENT_TEXT> list, size_t nGiven) {
+    while (list.size() > nGiven && list.back().szText1[0] == '\0' && list.back().szText2[0] == '\0')
+        list = list.first(list.size() - 1);
     return nCount > 0 ? exchange.Set(call, list, kBlock<EventText>) : kSuccess;
 }
 
 uint32_t SetEvents(const CConfigCall& call, const QVNET_EVENT_CFG& config) {
     std::vector<uint8_t> block;
     if (const uint32_t nError = kEvents.Query(call, block)) return nError;
-    WriteEntries(block, config.stEvent, kBlock<Event>);
+    WriteEntries(block, Given(config.stEvent, config.byEventCount), kBlock<Event>);
     return kEvents.Setup(call, block);
 }
 
@@ -118,7 +129,7 @@ uint32_t SetEvents(const CConfigCall& call, const QVNET_EVENT_CFG& config) {
 BLOCK_TABLE(Source, QVNET_AUDIO_DETECT_ENTRY, 388) = {AT(0, dwParam1), AT(4, dwParam2), AT(8, dwParam3)};
 
 constexpr CBlockPlace kSources{255};
-constexpr auto kSourcesLength = CBlockLength::Records(Source::kSize, kMostEntries);
+constexpr auto kSourcesLength = CBlockLength::Records(Source::kSize, 256);  // those behind the structure's stay
 
 }  // namespace
 
@@ -141,20 +152,20 @@ uint32_t GetEventCfg25(const CConfigCall& call, QVNET_EVENT_CFG& config) {
 uint32_t SetEventCfg25(const CConfigCall& call, const QVNET_EVENT_CFG& config) {
     const auto counts = QueryCounts(call);
     if (!counts) return QVNET_ERROR_FAILED;
-    const uint32_t nListA = SetList(call, kListA, counts->nListA, config.stListA);
+    const uint32_t nListA = SetList(call, kListA, counts->nListA, config.stListA, config.byListACount);
     if (nListA == QVNET_ERROR_SET_EVENTS) return nListA;
-    const uint32_t nListB = SetList(call, kListB, counts->nListB, config.stListB);
+    const uint32_t nListB = SetList(call, kListB, counts->nListB, config.stListB, config.byListBCount);
     if (nListB == QVNET_ERROR_SET_EVENTS) return nListB;
     if (const uint32_t nError = SetEvents(call, config)) return nError;
     if (nListA != kSuccess || nListB != kSuccess) return QVNET_ERROR_GET_EVENTS;
-    return SetSchedules(call, kEventSheets, std::span(config.stEvent, Shown(counts->nEvents)));
+    return SetSchedules(call, kEventSheets, Given(config.stEvent, config.byEventCount), Shown(counts->nEvents));
 }
 
 uint32_t GetAudioDetectCfg(const CConfigCall& call, QVNET_AUDIO_DETECT_CFG& config) {
     if (QueryAbility(call, kAbilityAudioDetect) == 0) return NoSuchSetting(config);
     std::vector<uint8_t> block;
     if (call.QueryBlock(kSources, kSourcesLength, block) != kSuccess) return QVNET_ERROR_GET_AUDIO_DETECT;
-    config.dwCount = static_cast<uint32_t>(block.size() / Source::kSize);
+    config.dwCount = static_cast<uint32_t>(std::min(block.size() / Source::kSize, kMostEntries));
     call.device->SetInfo(kInfoAudioDetections, config.dwCount);
     ReadEntries(block, config.stEntry, kBlock<Source>);
     return QuerySchedules(call, kAudioDetectSheets, std::span(config.stEntry, config.dwCount));
@@ -165,7 +176,8 @@ uint32_t SetAudioDetectCfg(const CConfigCall& call, const QVNET_AUDIO_DETECT_CFG
     const size_t nLastSeen = call.device->GetInfo(kInfoAudioDetections);
     std::vector<uint8_t> block =
         call.QueryBlockOr(kSources, kSourcesLength, (nLastSeen > 0 ? nLastSeen : kMostEntries) * Source::kSize);
-    WriteEntries(block, config.stEntry, kBlock<Source>);
+    const std::span given = Given(config.stEntry, config.dwCount);
+    WriteEntries(block, given, kBlock<Source>);
     if (call.SetupBlock(kSources, block) != kSuccess) return QVNET_ERROR_SET_AUDIO_DETECT;
-    return SetSchedules(call, kAudioDetectSheets, std::span(config.stEntry, block.size() / Source::kSize));
+    return SetSchedules(call, kAudioDetectSheets, given, block.size() / Source::kSize);
 }
