@@ -167,7 +167,7 @@ TEST_F(ConfigCommandsTest, EachStepHasItsFailure) {
         {{31, 1, 396}, 41, QVNET_ERROR_GET_STORE_POSITION, kFailed, kFailed},
         {{33, -1, 184}, 0, QVNET_ERROR_GET_CONFIG_33, 0, QVNET_ERROR_SET_CONFIG_33},
         {{34, -1, 1232}, 2, kFailed, kFailed, kFailed},
-        {{34, -1, 1232}, 120, 0, 0, kFailed},
+        {{34, -1, 1232}, 120, 0, kFailed, kFailed},
         {{35, 1, 820}, 44, kFailed, QVNET_ERROR_SET_CONFIG_35, QVNET_ERROR_SET_CONFIG_35},
     };
     for (const auto& [call, nType, nGet, nSetUnread, nSetUnwritten] : steps) {

@@ -418,6 +418,24 @@ TEST_F(NetworkConfigTest, KeepsWhatTheSetHasMissed) {
     EXPECT_EQ(m_device.GetConfig(39, 1), "");
 }
 
+TEST_F(NetworkConfigTest, SetsADefaultInterfaceThatNobodyHasRead) {
+    QVNET_NET_CFG config;
+    ASSERT_EQ(Get(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+    config.stInterface[0].byDefault = 1;
+    config.stInterface[1].byDefault = 0;
+    const int32_t lOther = LogIn(m_device);
+    const auto isDefault = [](int nCommand) {
+        return [nCommand](const CDeviceRequest& request) {
+            return request.GetCommand() == nCommand && request.Get8(16) == 39 && request.Get8(24) == 1;
+        };
+    };
+    m_device.Disturb(isDefault(0xA3), {.refusal = 1});
+    m_device.Disturb(isDefault(0xC1), {.refusal = 1}, 1);
+    EXPECT_EQ(QVNET_SetDevConfig(lOther, QVNET_CONFIG_NETWORK, -1, &config, sizeof(config), 20000), 0);
+    EXPECT_EQ(QVNET_SetDevConfig(lOther, QVNET_CONFIG_NETWORK, -1, &config, sizeof(config), 20000), 1);
+    EXPECT_EQ(m_device.GetConfig(39, 1), "eth0");
+}
+
 // Without that list the first interface would be taken for eth0.
 TEST_F(NetworkConfigTest, ChangesNoOtherInterfaceWhenTheSetHasMissedTheirNames) {
     m_device.SetConfig(13, HostText(false, "Name F&&Extra&&&&eth0"));

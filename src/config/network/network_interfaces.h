@@ -20,6 +20,7 @@ class CNetInterfaces {
     bool IsWhole() const { return m_bWhole; }      // every list that the device has could be read
     bool KnowsNames() const { return m_bNames; }   // the one with their names could
     std::string GetName(size_t nInterface) const;  // empty when there is none
+    bool KnowsDefault() const { return !m_strDefault.empty(); }
 
     // Without their names the first has the usual one, which may be another's. Forgets it then.
     void ForgetGuess();

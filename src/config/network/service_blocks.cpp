@@ -62,7 +62,7 @@ uint32_t GetConfig34(const CConfigCall& call, QVNET_CFG_34& config) {
 uint32_t SetConfig34(const CConfigCall& call, const QVNET_CFG_34& config) {
     if (const uint32_t nError = kNetwork.Set(call, config, kBlock<Host>)) return nError;
     std::vector<uint8_t> block;
-    if (kExtra.Query(call, block) != kSuccess) return kSuccess;
+    if (kExtra.Query(call, block) != kSuccess) return config.dwHasExtra == 0 ? kSuccess : QVNET_ERROR_FAILED;
     // Zeros that no get has brought aren't meant.
     QVNET_CFG_34 known{};
     if (config.dwHasExtra == 0) ReadBlock(block, known, kBlock<Extra>);
