@@ -66,7 +66,7 @@ JSON_TABLE(SimulateAlarm, SIMULATEALARM_INFO) = {
 CJosnAtmSsbMode::CJosnAtmSsbMode() : CF5Setting("DEVICE_IVA_TYPE", kTable<AtmSsbMode>) {}
 CJosnLogMode::CJosnLogMode() : CF5Setting("LOGMODE", kTable<LogMode>) {}
 CJosnPrerecord::CJosnPrerecord() : CF5Setting("PRERECORD", kTable<Prerecord>) {}
-CJsonChannelModeSet::CJsonChannelModeSet() : CF5Setting("VIDEOBLENDMODE", kTable<ChannelModes>) {}
+CJsonChannelModeSet::CJsonChannelModeSet() : CF5Setting("VIDEOBLENDMODE", kTable<ChannelModes>, kShown) {}
 CJosnVideoMode::CJosnVideoMode() : CF5Setting("VIDEOMODE", kTable<VideoMode>) {}
 CJosnArithMeticDebug::CJosnArithMeticDebug() : CF5Setting("ARITHMETIC_DEBUG", kTable<ArithmeticDebug>) {}
 CJson485Overlay::CJson485Overlay() : CF5Setting("485_OVERLAY_PARAM", kTable<Overlay485>) {}

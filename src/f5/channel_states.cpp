@@ -26,4 +26,4 @@ JSON_TABLE(StreamState, CHANNEL_STREAM_STATE_CFG) = {
 
 CJsonChannelRecordState::CJsonChannelRecordState()
     : CF5Setting("CHANNEL_RECORD_STATE", {.reply = kTable<RecordState>}) {}
-JsonChannelStreamState::JsonChannelStreamState() : CF5Setting("CHANNEL_STREAM_STATE", kTable<StreamState>) {}
+JsonChannelStreamState::JsonChannelStreamState() : CF5Setting("CHANNEL_STREAM_STATE", kTable<StreamState>, kShown) {}

@@ -61,5 +61,5 @@ JSON_TABLE(CloudBind, CLOUD_STORAGE_BIND_CFG) = {
 
 }  // namespace
 
-CJsonCloudStorageAlarm::CJsonCloudStorageAlarm() : CF5Setting("CLOUD_STORAGE_ALARM", kTable<CloudAlarm>) {}
+CJsonCloudStorageAlarm::CJsonCloudStorageAlarm() : CF5Setting("CLOUD_STORAGE_ALARM", kTable<CloudAlarm>, kShown) {}
 CJsonCloudStorageBind::CJsonCloudStorageBind() : CF5Setting("CLOUD_STORAGE_BIND", kTable<CloudBind>) {}

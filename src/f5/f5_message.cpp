@@ -1,8 +1,11 @@
 #include "f5/f5_message.h"
 
+#include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "runtime/diagnostics.h"
+#include "runtime/json/json_changes.h"
 
 void CJosnParser::SetHeader(std::string_view strName, std::string_view strOperateType, int32_t nChannel) {
     if (m_strName.empty()) m_strName = strName;
@@ -62,6 +65,51 @@ bool CJosnParser::BuildJson(const void* pStructure, std::string& strText) const 
     if (!WriteRows(json.Root(), pStructure, m_body)) return false;
     WriteHeader(json.Root());
     return Finish(json, strText);
+}
+
+std::string CJosnParser::MakeQuestion() const {
+    CJson json;
+    WriteHeader(json.Root());
+    json["Request"]["OperateType"] = "GetConfig";
+    return json.ToText();
+}
+
+bool CJosnParser::HasSameEntries(const char* pStructure, char* pShown) const {
+    for (const CJsonField& row : std::span(m_body.pFirst, m_body.nCount)) {
+        if (row.nCountSize == 0) continue;
+        uint32_t nGiven = 0;
+        uint32_t nShown = 0;
+        std::memcpy(&nGiven, pStructure + row.nCountOffset, row.nCountSize);
+        std::memcpy(&nShown, pShown + row.nCountOffset, row.nCountSize);
+        if (nGiven != nShown && m_eEntries == kShown) return false;
+        if (nGiven < nShown) std::memcpy(pShown + row.nCountOffset, &nGiven, row.nCountSize);
+    }
+    return true;
+}
+
+bool CJosnParser::ChangeJson(std::string_view strReply, const void* pStructure, std::string& strText) const {
+    std::vector<char> shown(m_nStructure);
+    CJson setting;
+    CJson before;
+    CJson after;
+    if (!pStructure || !setting.Parse(strReply) || !setting.View().IsObject() ||
+        !ReadRows(setting.View(), shown.data(), m_reply, JsonReading::kForgiving) ||
+        !HasSameEntries(static_cast<const char*>(pStructure), shown.data()) ||
+        !WriteRows(before.Root(), shown.data(), m_body) || !WriteRows(after.Root(), pStructure, m_body)) {
+        return false;
+    }
+    // What is left out at the end of a list has a place all the same.
+    for (const CJsonField& row : std::span(m_body.pFirst, m_body.nCount)) {
+        const size_t nSize = std::max(before.View()[row.szKey].GetSize(), after.View()[row.szKey].GetSize());
+        if (nSize == 0) continue;
+        before[row.szKey].At(nSize - 1);
+        after[row.szKey].At(nSize - 1);
+    }
+    CarryChanges(setting.Root(), before.View(), after.View());
+    setting.Root().Remove("Request");
+    WriteHeader(setting.Root());
+    strText = setting.ToText();
+    return true;
 }
 
 bool CJosnParser::ParseJson(std::string_view strReply, void* pStructure) const {

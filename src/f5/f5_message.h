@@ -58,6 +58,14 @@ class CJosnParser {
     // Without a name or an operation there is nothing to write: true, and the text stays as it is.
     bool BuildJson(const void* pStructure, std::string& strText) const;
 
+    // A list that may be longer than its structure, as on a recorder with many cameras, is read before it is written.
+    // The answer to the question becomes the request, changed only where the structure has something else. False, and
+    // the text stays, for a structure with another number of entries than a get shows: whose the rest is can't be told
+    // then, and it replaces the list.
+    bool IsReadFirst() const { return m_eEntries != kAll; }
+    std::string MakeQuestion() const;
+    bool ChangeJson(std::string_view strReply, const void* pStructure, std::string& strText) const;
+
     // Reads the answer; what it doesn't name is 0 or empty. False, and the structure stays, when the text is no JSON or
     // the setting can't be read.
     bool ParseJson(std::string_view strReply, void* pStructure) const;
@@ -66,19 +74,29 @@ class CJosnParser {
     static int32_t GetReplyIntValue(std::string_view strReply, std::string_view strKey);
 
   protected:
+    // The entries that a set speaks for.
+    enum EEntries : uint8_t {
+        kAll,    // the device has no others
+        kShown,  // those that a get shows
+        kGiven   // those that the structure counts
+    };
+
     CJosnParser() = default;  // a command whose name the caller gives
     CJosnParser(const char* szName, size_t nStructure, CJsonRows reply, CJsonRows body, CJsonRows question,
-                bool bLongTexts)
+                bool bLongTexts, EEntries eEntries)
         : m_strName(szName),
           m_nStructure(nStructure),
           m_reply(reply),
           m_body(body),
           m_question(question),
-          m_bLongTexts(bLongTexts) {}
+          m_bLongTexts(bLongTexts),
+          m_eEntries(eEntries) {}
 
   private:
     void WriteHeader(CJsonRef root) const;
     bool Finish(const CJson& json, std::string& strText) const;
+    // Whether the structure has as many entries as are shown, or may have fewer: then so many are shown.
+    bool HasSameEntries(const char* pStructure, char* pShown) const;
 
     std::string m_strName;
     std::string m_strOperateType;
@@ -92,6 +110,7 @@ class CJosnParser {
     CJsonRows m_body;
     CJsonRows m_question;
     bool m_bLongTexts = false;
+    EEntries m_eEntries = kAll;
 };
 
 template <class T>
@@ -119,9 +138,12 @@ class CF5Setting : public CJosnParser {
         CJsonTable<T> body = {};      // written as a setting
         CJsonTable<T> question = {};  // written beside a request to read, from what the caller's structure holds
         bool bLongTexts = false;      // full lists need more than kMaxText
+        EEntries eEntries = kAll;
     };
 
-    CF5Setting(const char* szName, CJsonTable<T> table) : CF5Setting(szName, CTables{table, table}) {}
+    CF5Setting(const char* szName, CJsonTable<T> table, EEntries eEntries = kAll)
+        : CF5Setting(szName, CTables{.reply = table, .body = table, .eEntries = eEntries}) {}
     CF5Setting(const char* szName, const CTables& tables)
-        : CJosnParser(szName, sizeof(T), tables.reply, tables.body, tables.question, tables.bLongTexts) {}
+        : CJosnParser(szName, sizeof(T), tables.reply, tables.body, tables.question, tables.bLongTexts,
+                      tables.eEntries) {}
 };

@@ -137,9 +137,11 @@ JSON_TABLE(VideoParam, QVNET_NVR_VIDEO_PARAM) = {
 
 CJosnNetChCaptureOption::CJosnNetChCaptureOption()
     : CF5Setting("NVR_NET_CH_CAPTURE_OPTION", {.reply = kTable<CaptureOption>, .bLongTexts = true}) {}
-CJosnNetChCaptureFormat::CJosnNetChCaptureFormat() : CF5Setting("NVR_NET_CH_CAPTURE_FORMAT", kTable<CaptureFormat>) {}
+CJosnNetChCaptureFormat::CJosnNetChCaptureFormat()
+    : CF5Setting("NVR_NET_CH_CAPTURE_FORMAT", kTable<CaptureFormat>, kShown) {}
 CJosnNetChPrivileges::CJosnNetChPrivileges() : CF5Setting("NVR_NET_CH_PRIVILEGES", kTable<Privileges>) {}
 CJosnNVRPtzParam::CJosnNVRPtzParam() : CF5Setting("NVR_NET_PTZ_PARAM", {.reply = kTable<PtzParam>}) {}
-CJosnNetChExternalAlarm::CJosnNetChExternalAlarm() : CF5Setting("NVR_NET_CH_EXTERNAL_ALARM", kTable<ExternalAlarm>) {}
-CJosnNetChSnap::CJosnNetChSnap() : CF5Setting("NVR_NET_CH_SNAP", kTable<Snap>) {}
-CJosnVideoParam::CJosnVideoParam() : CF5Setting("NVR_VIDEO_PARAM", kTable<VideoParam>) {}
+CJosnNetChExternalAlarm::CJosnNetChExternalAlarm()
+    : CF5Setting("NVR_NET_CH_EXTERNAL_ALARM", kTable<ExternalAlarm>, kShown) {}
+CJosnNetChSnap::CJosnNetChSnap() : CF5Setting("NVR_NET_CH_SNAP", kTable<Snap>, kShown) {}
+CJosnVideoParam::CJosnVideoParam() : CF5Setting("NVR_VIDEO_PARAM", kTable<VideoParam>, kShown) {}

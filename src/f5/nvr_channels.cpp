@@ -119,7 +119,8 @@ JSON_TABLE(ChannelState, QVNET_NVR_NET_CHANNEL_STATE) = {
 }  // namespace
 
 CJosnNVRConfigNet::CJosnNVRConfigNet()
-    : CF5Setting("NVR_CONFIG_NET", {.reply = kTable<ConfigNet>, .body = kTable<ConfigNet>, .bLongTexts = true}) {}
+    : CF5Setting("NVR_CONFIG_NET",
+                 {.reply = kTable<ConfigNet>, .body = kTable<ConfigNet>, .bLongTexts = true, .eEntries = kShown}) {}
 CJosnNVRConfigNetEx::CJosnNVRConfigNetEx()
     : CF5Setting("NVR_CONFIG_NET", {.reply = kTable<ConfigNetEx>, .body = kTable<ConfigNetEx>, .bLongTexts = true}) {}
 CJosnNVRChn::CJosnNVRChn() : CF5Setting("NVR_GET_CHANN", {.reply = kTable<Channels>}) {}

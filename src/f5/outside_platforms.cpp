@@ -81,7 +81,7 @@ JSON_TABLE(BrelUpload, BREL_UPLOAD_CMD) = {
 
 }  // namespace
 
-CJosnOxaGbCfg::CJosnOxaGbCfg() : CF5Setting("OXA_GB_CONFIG", kTable<OxaGb>) {}
-CJosnMorvitCfg::CJosnMorvitCfg() : CF5Setting("MORVIT_CONFIG", kTable<Morvit>) {}
+CJosnOxaGbCfg::CJosnOxaGbCfg() : CF5Setting("OXA_GB_CONFIG", kTable<OxaGb>, kShown) {}
+CJosnMorvitCfg::CJosnMorvitCfg() : CF5Setting("MORVIT_CONFIG", kTable<Morvit>, kShown) {}
 CJosnBrelCfg::CJosnBrelCfg() : CF5Setting("BREL_CONFIG", kTable<Brel>) {}
 CJosnBrelUpload::CJosnBrelUpload() : CF5Setting("BREL_CONFIG", {.body = kTable<BrelUpload>}) {}

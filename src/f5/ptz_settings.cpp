@@ -78,4 +78,4 @@ JSON_TABLE(Simulation, PTZ_SIMULATION_CFG) = {
 
 CJosnPtzControl::CJosnPtzControl() : CF5Setting("PTZ_CONTROL", kTable<PtzControl>) {}
 CJsonPtzCofig::CJsonPtzCofig() : CF5Setting("PTZ_CONFIG", kTable<PtzConfig>) {}
-CJsonPtzSimulationCtrl::CJsonPtzSimulationCtrl() : CF5Setting("PTZ_SIMULATION", kTable<Simulation>) {}
+CJsonPtzSimulationCtrl::CJsonPtzSimulationCtrl() : CF5Setting("PTZ_SIMULATION", kTable<Simulation>, kShown) {}

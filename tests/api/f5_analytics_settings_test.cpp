@@ -31,7 +31,7 @@ TEST_F(F5AnalyticsSettingsTest, Modes) {
 
     Both({.szName = "VIDEOBLENDMODE",
           .strMembers = R"("ChannelsNum":2,"ChannelMode":)" + Objects(2, "Channel IVSSwitchMode ChannelType"),
-          .strLimited = "ChannelsNum=32 "},
+          .bKeepsAll = true},
          QVNET_IVA_GetDevChannelMode, QVNET_IVA_SetDevChannelMode);
     const std::string strVideo = R"("size":56,"blendMode":[1,2,3,4],"videoMode":[5,6,7,8],"asscEnabel":[9,10],)"
                                  R"("faceCompare":[11,12],"videoPinMode":13)";

@@ -51,13 +51,15 @@ TEST_F(F5CommonSettingsTest, Pictures) {
 }
 
 TEST_F(F5CommonSettingsTest, OutsidePlatforms) {
-    Both({"OXA_GB_CONFIG",
-          Numbers("nSize nSipPort nExpire nKeepLive nServerPort") +
-              R"(,"deviceID":"a","deviceDomain":"b","password":"c","serverIp":"d","serverID":"e","serverDomain":"f",)"
-              R"("nAlarmNum":1,"nChannelNum":2,"channelInfo":["g","h"],"alarmInfo":["i"])"},
-         QVNET_GetOxaGbCfg, QVNET_SetOxaGbCfg);
-    Both({"MORVIT_CONFIG", Numbers("nPort devicePort curDefenseArea snapnum") +
-                               R"(,"serverIP":"a","id":"b","dwDefenseArea":)" + ListOf(32, "4294967295")},
+    Both(
+        KeepsAll(
+            {"OXA_GB_CONFIG",
+             Numbers("nSize nSipPort nExpire nKeepLive nServerPort") +
+                 R"(,"deviceID":"a","deviceDomain":"b","password":"c","serverIp":"d","serverID":"e","serverDomain":"f",)"
+                 R"("nAlarmNum":1,"nChannelNum":2,"channelInfo":["g","h"],"alarmInfo":["i"])"}),
+        QVNET_GetOxaGbCfg, QVNET_SetOxaGbCfg);
+    Both(KeepsAll({"MORVIT_CONFIG", Numbers("nPort devicePort curDefenseArea snapnum") +
+                                        R"(,"serverIP":"a","id":"b","dwDefenseArea":)" + ListOf(32, "4294967295")}),
          QVNET_GetMorvitNetCfg, QVNET_SetMorvitNetCfg);
     Both({"BREL_CONFIG", R"("nSize":-1,"info":{"DeviceID":"a","CenterServerIP":"b","nServerport":900},)" +
                              Each("triggerSnap", "dwSnapChannel nFrequency nDelay") + "," +
@@ -91,10 +93,10 @@ TEST_F(F5CommonSettingsTest, OptionsAndStates) {
               "nVoteRadius nWidth nObjHeight nPix nForegroundTh nVoteThrd nLearningRate nAreaThrd nWaitThrd nDistThrd"),
           {{"Channel", 0}}},
          QVNET_GetAlgorithmConfig, QVNET_SetAlgorithmConfig, 0);
-    Both({"CHANNEL_STREAM_STATE",
-          R"("nChannelNum":3,"stream":)" + Objects(3, "nStreamState bModify"),
-          {},
-          R"("nSize":9)"},
+    Both(KeepsAll({"CHANNEL_STREAM_STATE",
+                   R"("nChannelNum":3,"stream":)" + Objects(3, "nStreamState bModify"),
+                   {},
+                   R"("nSize":9)"}),
          QVNET_GetChannelStreamState, QVNET_SetChannelStreamState);
     EXPECT_THAT(Words(Get({"CHANNEL_RECORD_STATE", R"("nSize":28,"nChannelNum":32,"dwRecordStateMask":4294967295)"},
                           QVNET_GetChannelRecordState),
@@ -104,8 +106,8 @@ TEST_F(F5CommonSettingsTest, OptionsAndStates) {
 
 TEST_F(F5CommonSettingsTest, Ptz) {
     Both({"PTZ_CONTROL", R"("nSize":-1,"nControlWay":2)"}, QVNET_GetPtzControl, QVNET_SetPtzControl);
-    Both({"PTZ_SIMULATION",
-          R"("nSize":776,"nValidNum":2,"simulationCtrl":)" + Objects(2, "bSimulationCtrl nSimulationSpeed")},
+    Both(KeepsAll({"PTZ_SIMULATION",
+                   R"("nSize":776,"nValidNum":2,"simulationCtrl":)" + Objects(2, "bSimulationCtrl nSimulationSpeed")}),
          QVNET_GetPtzSimulationCtrlCfg, QVNET_SetPtzSimulationCtrlCfg);
     const std::string strTours[] = {R"("nCurTourPresetNum":[3,1],"nTourPreset":[[7,8,9],[6]])",
                                     R"("nCurTourPresetNum":[0,2],"nTourPreset":[null,[5,6]])",
@@ -227,9 +229,9 @@ TEST_F(F5CommonSettingsTest, Cloud) {
                      R"(dwRecord":2147483649)";
         if (strSource != "MD") strDetect += ",\"" + b + R"(RecordEn":2147483650)";
     }
-    Both({"CLOUD_STORAGE_ALARM",
-          R"("nSize":4004,"nChannel":32,"nAlarmChannel":2,"chPath":"a","bAlarmCloud":[0,1],"detect":)" +
-              ListOf(32, "{" + strDetect + "}")},
+    Both(KeepsAll({"CLOUD_STORAGE_ALARM",
+                   R"("nSize":4004,"nChannel":32,"nAlarmChannel":2,"chPath":"a","bAlarmCloud":[0,1],"detect":)" +
+                       ListOf(32, "{" + strDetect + "}")}),
          QVNET_GetCloudAlarm, QVNET_SetCloudAlarm);
 
     const std::string strBind = Numbers("nSize bindType nBind") + R"(,"chUrl":"a","chCode":"b","chDeviceCode":"c")";

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <functional>
 #include <memory>
+#include <span>
 #include <sstream>
 #include <type_traits>
 
@@ -17,7 +18,13 @@ struct CF5Case {
     CSimulatedDevice::F5Parameters parameters{};  // of the request object
     std::string strAnswerOnly{};                  // further members, which the device has but doesn't get
     std::string strLimited{};                     // the counts that don't stay at 100, as "name=limit "
+    bool bKeepsAll = false;                       // a list of cameras: what the structure has no room for stays
 };
+
+inline CF5Case KeepsAll(CF5Case test) {
+    test.bKeepsAll = true;
+    return test;
+}
 
 class F5ExportsTest : public ApiTest {
   protected:
@@ -120,7 +127,9 @@ class F5ExportsTest : public ApiTest {
               const std::function<int32_t()>& set) {
         SCOPED_TRACE(test.szName);
         Get(test, pConfig, nSize, get);
-        ExpectSent(set(), test);
+        CF5Case sent = test;
+        if (test.bKeepsAll && !test.strAnswerOnly.empty()) sent.strMembers += "," + test.strAnswerOnly;
+        ExpectSent(set(), sent);
 
         CJson overfilled;
         Overfill(Parse(test.strMembers).View(), overfilled.Root());
@@ -135,8 +144,46 @@ class F5ExportsTest : public ApiTest {
         }
         EXPECT_EQ(strLimited, test.strLimited);
 
+        CheckFurtherMembers(test, pConfig, nSize, get, set);
+
         std::memset(pConfig, 0x55, nSize);  // counts above all arrays, texts without an end
         EXPECT_EQ(set(), 1);
+    }
+
+    // The device has more than the structure knows: entries, texts of any length, further members. Lists of cameras
+    // keep all of that, whatever else is changed in them. Any other setting becomes what a set sends: one request, as
+    // devices know it.
+    void CheckFurtherMembers(const CF5Case& test, void* pConfig, size_t nSize, const std::function<int32_t()>& get,
+                             const std::function<int32_t()>& set) {
+        CJson held;
+        Overfill(Parse(test.strMembers).View(), held.Root());
+        held["further"] = "member";
+        for (size_t i = 0; i < held.View()["nError"].GetSize(); ++i)
+            held["nError"].At(i) = 0;  // or the cameras aren't told
+        const auto countChanges = [&] {
+            return CountDifferent(held.View(), m_device.GetF5(test.szName, test.parameters).View());
+        };
+        m_device.SetF5(test.szName, held.ToText(), test.parameters);
+        EXPECT_EQ(get(), 1);
+        EXPECT_EQ(set(), 1);
+        EXPECT_EQ(countChanges() == 0, test.bKeepsAll);
+        if (!test.bKeepsAll) return;
+
+        const std::span bytes(static_cast<char*>(pConfig), nSize);
+        *std::find_if(bytes.rbegin(), bytes.rend(), [](char c) { return c != 0; }) ^= 1;
+        EXPECT_EQ(set(), 1);
+        EXPECT_EQ(countChanges(), 1U);
+    }
+
+    // Values, wherever they stand.
+    static size_t CountDifferent(CJsonView one, CJsonView other) {
+        if (one == other) return 0;
+        size_t nDifferent = 0;
+        for (const std::string& strName : one.GetNames())
+            nDifferent += CountDifferent(one[strName], other[strName]);
+        for (size_t i = 0; i < one.GetSize(); ++i)
+            nDifferent += CountDifferent(one[i], other[i]);
+        return std::max<size_t>(nDifferent, 1);
     }
 
     int m_nLast = 0;

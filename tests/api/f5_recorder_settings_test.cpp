@@ -9,13 +9,14 @@ using testing::ElementsAre;
 class F5RecorderSettingsTest : public F5ExportsTest {};
 
 TEST_F(F5RecorderSettingsTest, Lists) {
-    Both({"NVR_NET_CH_NAME", R"("nSize":-1,"nValidNum":2,"bSyncFront":[0,1],"chName":["Gate","Küche"])"},
+    Both(KeepsAll({"NVR_NET_CH_NAME", R"("nSize":-1,"nValidNum":2,"bSyncFront":[0,1],"chName":["Gate","Küche"])"}),
          QVNET_GetNetChName, QVNET_SetNetChName);
-    Both({"NVR_NET_CH_EXTERNAL_ALARM",
-          R"("nSize":1288,"nValidNum":3,"alarmCfg":)" + Objects(3, "nMixedChannel nRemoteAlarmInChannel")},
+    Both(KeepsAll({"NVR_NET_CH_EXTERNAL_ALARM",
+                   R"("nSize":1288,"nValidNum":3,"alarmCfg":)" + Objects(3, "nMixedChannel nRemoteAlarmInChannel")}),
          QVNET_GetNetChExternalAlarm, QVNET_SetNetChExternalAlarm);
-    Both({"NVR_NET_CH_SNAP", R"("nSize":1032,"nValidNum":2,"snap":)" +
-                                 ListOf(2, R"({"format":)" + Objects(2, "nWidth nHeight nQuality nFps") + "}")},
+    Both(KeepsAll(
+             {"NVR_NET_CH_SNAP", R"("nSize":1032,"nValidNum":2,"snap":)" +
+                                     ListOf(2, R"({"format":)" + Objects(2, "nWidth nHeight nQuality nFps") + "}")}),
          QVNET_GetNetChSnap, QVNET_SetNetChSnap);
     const auto ranges = Get({"NVR_NET_PTZ_PARAM",
                              Numbers("nSize nChannel minPreset maxPreset minTour maxTour minPattern maxPattern"),
@@ -31,14 +32,15 @@ TEST_F(F5RecorderSettingsTest, AFailedCameraKeepsItsPlace) {
                Each("resolution", "nWidth nHeight") + "}";
     };
     const std::string strHead = R"("nSize":9,"nValidNum":4,"nError":[0,5,0,-1],)";
-    Both({"NVR_NET_CH_CAPTURE_FORMAT",
-          strHead + R"("nStreamType":1,"capture":[)" + format() + ",null," + format() + "]",
-          {{"StreamType", 1}}},
+    Both(KeepsAll({"NVR_NET_CH_CAPTURE_FORMAT",
+                   strHead + R"("nStreamType":1,"capture":[)" + format() + ",null," + format() + "]",
+                   {{"StreamType", 1}}}),
          QVNET_GetNetChCaptureFormat, QVNET_SetNetChCaptureFormat, 1);
     const char* const szPicture =
         "nCmd nBrightness nContrast nSaturation nHue nLens nShutter nAgc nSenseup nAcce nDefog nBackLight nWhiteBal "
         "nDayNight nTwoDNR nThreeDNR nTdLevel nMirror nSharpness nSharpnessLevel nLlsc nNorP";
-    Both({"NVR_VIDEO_PARAM", strHead + R"("videoParam":[)" + Object(szPicture) + ",null," + Object(szPicture) + "]"},
+    Both(KeepsAll({"NVR_VIDEO_PARAM",
+                   strHead + R"("videoParam":[)" + Object(szPicture) + ",null," + Object(szPicture) + "]"}),
          QVNET_GetVideoParam, QVNET_SetVideoParam);
 
     // What stands in its place isn't read. The others have an interval of key frames even when none is named.
@@ -49,6 +51,68 @@ TEST_F(F5RecorderSettingsTest, AFailedCameraKeepsItsPlace) {
     EXPECT_THAT(Words(formats.capture[1], 8), testing::Each(0));
     EXPECT_THAT(Words(formats.capture[2], 8), ElementsAre(0, 0, 0, 8, 50, 0, 0, 0));
     EXPECT_EQ(formats.capture[4].nGop, 0U);
+}
+
+// --- A recorder with more cameras than the structure
+
+class F5ManyCamerasTest : public F5RecorderSettingsTest {
+  protected:
+    F5ManyCamerasTest() {
+        m_cameras["nValidNum"] = 64;
+        m_cameras["nMaxEncode"] = 4;
+        m_cameras["further"]["member"] = 7;
+        for (size_t i = 0; i < 64; ++i) {
+            const CJsonRef camera = m_cameras["NetConfig"].At(i);
+            camera["ip"] = "192.0.2." + std::to_string(i);
+            camera["UserName"] = std::string(100, 'u');  // longer than its field
+            camera["Port"] = 80;
+            camera["further"] = i;
+        }
+        m_device.SetF5("NVR_CONFIG_NET", m_cameras.ToText());
+    }
+    CJson GetHeld() const { return m_device.GetF5("NVR_CONFIG_NET"); }
+    static CAsked Reading() {
+        return [](const CDeviceRequest& request) {
+            return request.m_strName == "NVR_CONFIG_NET" &&
+                   request.GetJson()["Request"]["OperateType"].Or("") == "GetConfig";
+        };
+    }
+
+    CJson m_cameras;
+    const std::unique_ptr<QVNET_NVR_NET_CONFIG> m_pConfig = std::make_unique<QVNET_NVR_NET_CONFIG>();
+};
+
+TEST_F(F5ManyCamerasTest, ASetKeepsTheOthers) {
+    ASSERT_EQ(QVNET_NVR_GetNetConfig(m_lLoginID, m_pConfig.get()), 1);
+    EXPECT_EQ(m_pConfig->nValidNum, 32);
+    ASSERT_EQ(QVNET_NVR_SetNetConfig(m_lLoginID, *m_pConfig), 1);
+    EXPECT_EQ(GetHeld().ToText(), m_cameras.ToText());
+
+    m_pConfig->NetConfig[31].Port = 81;
+    m_cameras["NetConfig"].At(31)["Port"] = 81;
+    ASSERT_EQ(QVNET_NVR_SetNetConfig(m_lLoginID, *m_pConfig), 1);
+    EXPECT_EQ(GetHeld().ToText(), m_cameras.ToText());
+
+    // Whose the rest is can't be told once one has been taken out.
+    m_pConfig->nValidNum = 31;
+    ASSERT_EQ(QVNET_NVR_SetNetConfig(m_lLoginID, *m_pConfig), 1);
+    EXPECT_EQ(GetHeld().View()["NetConfig"].GetSize(), 31U);
+}
+
+TEST_F(F5ManyCamerasTest, ADeviceThatDoesNotTellThemTakesThemAsTheyAre) {
+    ASSERT_EQ(QVNET_NVR_GetNetConfig(m_lLoginID, m_pConfig.get()), 1);
+    m_device.Disturb(Reading(), {.refusal = 1});
+    ASSERT_EQ(QVNET_NVR_SetNetConfig(m_lLoginID, *m_pConfig), 1);
+    EXPECT_EQ(GetHeld().View()["NetConfig"].GetSize(), 32U);
+
+    // After its silence it isn't asked any more.
+    m_device.StopDisturbing();
+    m_device.Disturb(Reading(), {.nCopies = 0});
+    for (int i = 0; i < 2; ++i)
+        ASSERT_EQ(QVNET_NVR_SetNetConfig(m_lLoginID, *m_pConfig), 1);
+    m_device.ForgetRequests();
+    ASSERT_EQ(QVNET_NVR_SetNetConfig(m_lLoginID, *m_pConfig), 1);
+    EXPECT_EQ(m_device.CountRequests(0xF5), 1U);
 }
 
 TEST_F(F5RecorderSettingsTest, CaptureOptionsOfAllCameras) {

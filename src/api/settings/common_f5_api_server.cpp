@@ -1,10 +1,12 @@
 #include "api/settings/common_f5_api_server.h"
 
 #include <cstring>
+#include <mutex>
 #include <string>
 #include <string_view>
 
 #include "device/requests/device_requests.h"
+#include "device/requests/reading_before_writing.h"
 #include "f5/network_access.h"
 
 namespace {
@@ -47,8 +49,33 @@ int32_t CCommonF5ApiServer::SetAnyConfig(int32_t lLoginID, const void* pStructur
     SetHeader(message, "SetConfig", options);
     if (!message.BuildJson(pStructure, strRequest)) return 0;
     if (strRequest.empty()) return ToResult(QVNET_ERROR_PARAMETER);
+    std::unique_lock<std::mutex> lock;
+    if (const auto device = message.IsReadFirst() ? CSDKDeviceInfo::Find(lLoginID) : nullptr) {
+        lock = std::unique_lock(device->GetConfigMutex());
+        const uint32_t nError = KeepFurtherEntries(lLoginID, *device, pStructure, message, options, strRequest);
+        if (nError != kSuccess) return ToResult(nError);
+    }
     CF5Result result;
     return ToResult(F5JsonRequest(lLoginID, strRequest, nullptr, result, options.nWaitMs));
+}
+
+// Reads what the request would replace. It stays as it is where the device doesn't tell.
+uint32_t CCommonF5ApiServer::KeepFurtherEntries(int32_t lLoginID, CSDKDeviceInfo& device, const void* pStructure,
+                                                const CJosnParser& message, const CF5Options& options,
+                                                std::string& strRequest) {
+    const std::string strQuestion = message.MakeQuestion();
+    std::string strReply;
+    const auto ask = [&](uint32_t nWaitMs) {
+        CF5Result result;
+        return F5JsonRequest(lLoginID, strQuestion, {strReply, message.GetMaxText()}, result, nWaitMs);
+    };
+    bool bPaused = false;
+    const bool bInVain = !options.bNeedsAnswer && device.IsUntold(strQuestion);
+    const uint32_t nRead = bInVain ? QVNET_ERROR_NO_ANSWER
+                                   : ReadBeforeWriting(lLoginID, device, strQuestion, options.nWaitMs, ask, bPaused);
+    const bool bKept = nRead == kSuccess && message.ChangeJson(strReply, pStructure, strRequest);
+    if (bKept || (!bPaused && !options.bNeedsAnswer)) return kSuccess;
+    return nRead != kSuccess ? nRead : QVNET_ERROR_WRONG_ANSWER;
 }
 
 int32_t CCommonF5ApiServer::GetNewDevConfig(int32_t lLoginID, const char* szRequest, char* szReply, uint32_t nSize,

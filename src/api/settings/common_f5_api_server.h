@@ -16,9 +16,11 @@
 #include <cstddef>
 #include <cstdint>
 #include <initializer_list>
+#include <string>
 #include <utility>
 
 #include "api/api_server.h"
+#include "device/endpoint/sdk_device_info.h"
 #include "f5/f5_message.h"
 #include "qvnet/network_access.h"
 
@@ -27,6 +29,7 @@ struct CF5Options {
     uint32_t nWaitMs = 3000;
     const char* szName = "";                                          // for messages without a name of their own
     std::initializer_list<std::pair<const char*, int32_t>> params{};  // sent beside the name
+    bool bNeedsAnswer = false;  // a setting that is read first isn't written when it can't be read
 };
 
 class CCommonF5ApiServer : public CApiServer<CCommonF5ApiServer> {
@@ -53,6 +56,8 @@ class CCommonF5ApiServer : public CApiServer<CCommonF5ApiServer> {
                                 const CF5Options& options);
     static int32_t SetAnyConfig(int32_t lLoginID, const void* pStructure, CJosnParser& message,
                                 const CF5Options& options);
+    static uint32_t KeepFurtherEntries(int32_t lLoginID, CSDKDeviceInfo& device, const void* pStructure,
+                                       const CJosnParser& message, const CF5Options& options, std::string& strRequest);
 };
 
 template <class Message>
