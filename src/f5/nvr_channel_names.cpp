@@ -22,4 +22,5 @@ JSON_TABLE(NamesEx, NVR_NET_CH_NAME_EX_CFG) = {
 
 CJosnNetChName::CJosnNetChName() : CF5Setting("NVR_NET_CH_NAME", kTable<Names>, kShown) {}
 CJsonNetChName::CJsonNetChName()
-    : CF5Setting("NVR_NET_CH_NAME", {.reply = kTable<NamesEx>, .body = kTable<NamesEx>, .bLongTexts = true}) {}
+    : CF5Setting("NVR_NET_CH_NAME",
+                 {.reply = kTable<NamesEx>, .body = kTable<NamesEx>, .bLongTexts = true, .eEntries = kGiven}) {}

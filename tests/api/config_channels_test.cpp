@@ -190,9 +190,16 @@ TEST_F(ConfigChannelsTest, LongNamesTravelAsText) {
     ASSERT_EQ(QVNET_QueryChannelNameEx(m_lLoginID, names.get(), 20000), 1);
     EXPECT_EQ(names->nValidNum, 4U);
     ASSERT_EQ(QVNET_SetupChannelNameEx(m_lLoginID, names.get(), 0), 1);
-    EXPECT_EQ(GetNamesSent(), "a&&&&" + std::string(79, 'c') + "&&");
-    EXPECT_TRUE(Await([&] { return m_device.GetChannelNames()[2].size() == 79; }));
+    EXPECT_EQ(GetNamesSent(), "a&&&&" + std::string(100, 'c') + "&&");
 
+    // One new name leaves the others.
+    names->nValidNum = 1;
+    SafeStrCopy(names->chName[0], "GATE");
+    m_device.ForgetRequests();
+    ASSERT_EQ(QVNET_SetupChannelNameEx(m_lLoginID, names.get(), 0), 1);
+    EXPECT_EQ(GetNamesSent(), "GATE&&&&" + std::string(100, 'c') + "&&");
+
+    names->nValidNum = 2;
     SafeStrCopy(names->chName[1], "b&");
     EXPECT_EQ(QVNET_SetupChannelNameEx(m_lLoginID, names.get(), 0), 0);
     EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_PARAMETER);
@@ -240,6 +247,17 @@ TEST_F(ConfigManyChannelsTest, NamesTravelOverF5) {
     ASSERT_EQ(QVNET_QueryChannelNameEx(m_lLoginID, names.get(), 20000), 1);
     EXPECT_STREQ(names->chName[39], "a&&b");
     EXPECT_EQ(m_device.CountRequests(0xA8) + CountWrites(), 0U);
+
+    names->nValidNum = 1;
+    SafeStrCopy(names->chName[0], "GATE");
+    ASSERT_EQ(QVNET_SetupChannelNameEx(m_lLoginID, names.get(), 0), 1);
+    const CJson held = m_device.GetF5("NVR_NET_CH_NAME");
+    EXPECT_EQ(held.View()["nValidNum"].Or(0), 40);
+    EXPECT_EQ(held.View()["chName"][0].Or(""), "GATE");
+    EXPECT_EQ(held.View()["chName"][39].Or(""), "a&&b");
+    // Not when they can't be read.
+    m_device.Disturb("NVR_NET_CH_NAME", {.refusal = 1}, 1);
+    EXPECT_EQ(QVNET_SetupChannelNameEx(m_lLoginID, names.get(), 0), 0);
 
     std::vector<uint8_t> buffer(1000);
     EXPECT_EQ(Get(QVNET_CONFIG_CHANNEL, 0, buffer.data(), buffer.size()), QVNET_ERROR_FAILED);

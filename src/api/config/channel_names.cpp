@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <mutex>
 
 #include "api/settings/common_f5_api_server.h"
 #include "config/blocks/channel_names.h"
@@ -46,11 +45,11 @@ int32_t QVNET_SetupChannelNameEx(int32_t lLoginID, const NVR_NET_CH_NAME_EX_CFG*
         if (!pNames) return ToResult(QVNET_ERROR_PARAMETER);
         const auto device = CSDKDeviceInfo::Find(lLoginID);
         if (!device) return ToResult(QVNET_ERROR_INVALID_HANDLE);
-        std::lock_guard lock(device->GetConfigMutex());
         if (HasNamesAsText(*device)) {
-            const uint32_t nResult = SetupLongChannelNames(lLoginID, *pNames);
-            if (nResult == kSuccess || nResult == QVNET_ERROR_PARAMETER) return ToResult(nResult);
+            const uint32_t nResult = SetupLongChannelNames(lLoginID, *device, *pNames);
+            if (nResult != QVNET_ERROR_FAILED && nResult != QVNET_ERROR_WRONG_ANSWER) return ToResult(nResult);
         }
-        return SetF5<CJsonNetChName>(lLoginID, pNames);
+        return SetF5<CJsonNetChName>(lLoginID, pNames,
+                                     {.bNeedsAnswer = pNames->nValidNum < device->GetInfo(kInfoChannelCount)});
     });
 }

@@ -8,6 +8,7 @@
 #include "config/tables/text_table.h"
 #include "device/requests/control_requests.h"
 #include "device/requests/device_requests.h"
+#include "device/requests/reading_before_writing.h"
 #include "runtime/text.h"
 
 namespace {
@@ -146,9 +147,33 @@ uint32_t QueryLongChannelNames(int32_t nLoginID, NVR_NET_CH_NAME_EX_CFG& names, 
     return kSuccess;
 }
 
-uint32_t SetupLongChannelNames(int32_t nLoginID, const NVR_NET_CH_NAME_EX_CFG& names) {
-    std::vector<std::string> pieces;
-    for (const auto& szName : std::span(names.chName, std::min<size_t>(names.nValidNum, std::size(names.chName))))
-        if (!IsOnePiece(pieces.emplace_back(FieldText(szName)), kSeparator)) return QVNET_ERROR_PARAMETER;
+uint32_t SetupLongChannelNames(int32_t nLoginID, CSDKDeviceInfo& device, const NVR_NET_CH_NAME_EX_CFG& names) {
+    const std::span given(names.chName, std::min<size_t>(names.nValidNum, std::size(names.chName)));
+    std::string strText;
+    const auto ask = [&](uint32_t nWaitMs) {
+        const uint32_t nResult = QueryDevChannelName(nLoginID, kAsText, {strText, kLongestAnswer}, nWaitMs);
+        return nResult == QVNET_ERROR_FAILED ? QVNET_ERROR_NO_ANSWER : nResult;
+    };
+    constexpr char kSetting[] = "channel names";
+    const bool bAll = given.size() >= device.GetInfo(kInfoChannelCount);
+    std::lock_guard lock(device.GetConfigMutex());
+    bool bPaused = false;
+    const uint32_t nRead = bAll && device.IsUntold(kSetting)
+                               ? QVNET_ERROR_NO_ANSWER
+                               : ReadBeforeWriting(nLoginID, device, kSetting, 0, ask, bPaused);
+    if (bPaused) return nRead;
+    if (nRead != kSuccess && !bAll) return QVNET_ERROR_FAILED;
+
+    std::vector<std::string> pieces = SplitText(strText.c_str(), kSeparator);
+    const size_t nPresent = pieces.size();
+    pieces.resize(std::max(nPresent, given.size()));
+    for (size_t i = 0; i < given.size(); ++i) {
+        char szShown[sizeof(names.chName[i])];
+        SafeStrCopy(szShown, pieces[i]);
+        const std::string_view strName = FieldText(given[i]);
+        if (i < nPresent && strName == szShown) continue;
+        if (!IsOnePiece(strName, kSeparator)) return QVNET_ERROR_PARAMETER;
+        pieces[i] = strName;
+    }
     return SetChannelNameRequest(nLoginID, JoinText(pieces, kSeparator));
 }

@@ -23,7 +23,8 @@ uint32_t ReadBeforeWriting(int32_t nLoginID, CSDKDeviceInfo& device, const std::
     if ((device.GetInfo(kInfoAnswerForms) & kTellsSerialNumber) != 0) {
         const auto asked = Clock::now();
         std::string strSerial;
-        bPaused = QueryDevSystemInfo(nLoginID, kSerialNumber, strSerial, std::max(nWholeMs, kSoonMs)) == QVNET_ERROR_NO_ANSWER;
+        bPaused = QueryDevSystemInfo(nLoginID, kSerialNumber, strSerial, std::max(nWholeMs, kSoonMs)) ==
+                  QVNET_ERROR_NO_ANSWER;
         if (bPaused) return nFirst;
         const auto took = std::chrono::ceil<std::chrono::milliseconds>(Clock::now() - asked);
         nAgainMs = std::min(nWholeMs, nAgainMs + 4 * static_cast<uint32_t>(took.count()));
