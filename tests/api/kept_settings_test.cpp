@@ -240,4 +240,21 @@ TEST_F(UnansweredSettingsTest, AreLearntOnce) {
     }
 }
 
+// Of one that doesn't tell its serial number either, silence says nothing.
+TEST_F(UnansweredSettingsTest, AreAskedForTwiceWithoutASerialNumber) {
+    m_device.Disturb({0xA4, 7}, {.nCopies = 0});
+    const int32_t lOther = LogIn(m_device);
+    const CUnanswered& setting = kUnanswered[0];
+    const std::string strBuffer(setting.nSize, '~');
+    for (const int nLost : {1, 2}) {
+        m_device.ForgetRequests();
+        m_device.Disturb(Reading(setting.nType), {.nCopies = 0}, nLost);
+        EXPECT_EQ(QVNET_SetDevConfig(lOther, setting.dwCommand, -1, strBuffer.data(),
+                                     static_cast<uint32_t>(setting.nSize), kWaitMs),
+                  1);
+        EXPECT_EQ(m_device.CountRequests(Reading(setting.nType)), 2U);
+        EXPECT_THAT(TakeChanges(), testing::ElementsAre(testing::Pair(Place(setting.nType, 0), nLost == 1 ? 1U : 31U)));
+    }
+}
+
 }  // namespace
