@@ -162,6 +162,73 @@ TEST_P(RecordSearch, TellsTheEarliestRecordingOfEachChannel) {
     EXPECT_EQ(TimeText(result.stTime[2]), "2024-03-05 00:03:20");
 }
 
+// Of a device without F6, whose pages of all channels leave out what overlaps.
+class SearchOfAllChannels : public RecordSearchDvrip {
+  protected:
+    using Found = std::vector<std::pair<uint32_t, uint32_t>>;  // channels and clusters
+
+    // All channels record at the same time, a minute each.
+    static void AddOverlappingOnes(CDeviceRecordings& recordings, uint32_t nChannels, uint32_t nEach) {
+        for (uint32_t i = 0; i < nChannels * nEach; ++i)
+            recordings.Add({.nChannel = static_cast<uint8_t>(i % nChannels), .nStart = i / nChannels * 60});
+    }
+    static Found MakeExpected(uint32_t nChannels, uint32_t nCount) {
+        Found expected;
+        for (uint32_t i = 0; i < nCount; ++i)
+            expected.emplace_back(i % nChannels, i);
+        return expected;
+    }
+    static Found FindAll(int32_t lLoginID, uint32_t nWait = kWait) {
+        const DateTime start = RecordingTime(0), end = RecordingTime(kDay);
+        const int32_t lFind = QVNET_FindFile(lLoginID, 255, 0, nullptr, &start, &end, 1, nWait);
+        EXPECT_GT(lFind, 0);
+        Found found;
+        for (RecordFileInfo record; QVNET_FindNextFile(lFind, &record) == 1;)
+            found.emplace_back(record.nChannel, record.nCluster);
+        QVNET_FindClose(lFind);
+        return found;
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Only, SearchOfAllChannels, testing::Values(false), NameProtocol);
+
+TEST_P(SearchOfAllChannels, AsksOnlyOnceWhenAPageHoldsThemAll) {
+    AddOverlappingOnes(m_recordings, 4, 3);
+    for (const bool bNewEntries : {true, false}) {
+        m_recordings.SetRules({.bNewEntries = bNewEntries});
+        m_device.ForgetRequests();
+        EXPECT_EQ(FindAll(m_lLoginID), MakeExpected(4, 12));
+        EXPECT_EQ(m_device.CountRequests(0xA5), 1U);
+    }
+}
+
+TEST_P(SearchOfAllChannels, LosesNoneThatOverlap) {
+    AddOverlappingOnes(m_recordings, 3, 40);
+    EXPECT_EQ(FindAll(m_lLoginID), MakeExpected(3, 120));
+    // With a channel that isn't answered the device's own pages have to do.
+    m_device.Disturb([](const CDeviceRequest& asked) { return asked.GetCommand() == 0xA5 && asked.Get8(8) == 3; },
+                     {.nCopies = 0});
+    const Found found = FindAll(m_lLoginID, 500);
+    EXPECT_GT(found.size(), 16U);
+    EXPECT_LT(found.size(), 120U);
+    m_device.StopDisturbing();
+    EXPECT_EQ(FindAll(m_lLoginID), MakeExpected(3, 120));
+}
+
+TEST_P(SearchOfAllChannels, TakesManyChannelsInTheCallersTime) {
+    CSimulatedDevice device({.nChannels = 64, .features = {}});
+    CDeviceRecordings recordings(device, false);
+    AddOverlappingOnes(recordings, 64, 20);
+    const int32_t lLoginID = LogIn(device);
+    EXPECT_EQ(FindAll(lLoginID), MakeExpected(64, 500));
+    EXPECT_LT(device.CountRequests(0xA5), 200U);
+
+    device.Disturb(0xA5, {.delay = 100ms});
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_LT(FindAll(lLoginID, 1000).size(), 500U);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+    QVNET_Logout(lLoginID);
+}
+
 TEST_P(RecordSearchDvrip, ReadsEntriesOfBothForms) {
     struct Case {
         uint32_t nHead;

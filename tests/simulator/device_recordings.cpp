@@ -14,6 +14,7 @@
 namespace {
 
 constexpr size_t kPage = 16;
+constexpr uint32_t kAllChannels = 254;  // one less than a search without F6 has it
 constexpr int32_t kUtc = 0;
 
 int64_t ToSeconds(const CDateTime& time) {
@@ -101,7 +102,8 @@ class CDeviceRecordings::CStore : public std::enable_shared_from_this<CStore> {
         std::deque<size_t> found;
         for (size_t i = 0; i < m_recordings.size(); ++i) {
             const CRecording& recording = m_recordings[i];
-            if (recording.nChannel != nChannel || recording.bSubStream != bSubStream) continue;
+            const bool bAsked = nChannel == kAllChannels || recording.nChannel == nChannel;
+            if (!bAsked || recording.bSubStream != bSubStream) continue;
             if (recording.nStart + recording.nSeconds > nFrom && recording.nStart <= nTo) found.push_back(i);
         }
         return found;

@@ -1,6 +1,7 @@
 #include "api/media/record_finder.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstring>
 #include <span>
 
@@ -13,11 +14,14 @@
 #include "runtime/byte_reader.h"
 #include "runtime/public_time.h"
 
+using std::chrono::duration_cast, std::chrono::milliseconds, std::chrono::steady_clock;
+
 namespace {
 
 using Records = std::vector<RecordFileInfo>;
 
 constexpr size_t kPageSize = 16;
+constexpr uint32_t kAllChannels = 255;
 
 // A device that ignores where it is asked to go on gives its page again.
 class CRepeatedPages {
@@ -60,39 +64,76 @@ RecordFileInfo ConvertRecordEntry(std::span<const uint8_t> bytes, bool bNewForm,
 }
 
 // The entries get the channel that was asked for: their own has four bits in the old form, and may be a sub stream's.
+// It counts only among those of all channels.
 Records ConvertPage(std::span<const uint8_t> answer, const RecordQueryParam& query) {
     constexpr size_t kEntrySize = 24;
     const bool bNewForm = CByteReader(answer).U8At(3) == 1;
     Records page;
     for (; answer.size() >= kEntrySize; answer = answer.subspan(kEntrySize)) {
         page.push_back(ConvertRecordEntry(answer.first(kEntrySize), bNewForm, query.nRecordType));
-        page.back().nChannel = query.nChannel;
+        const uint8_t nOwnChannel = bNewForm ? answer[0] : answer[0] & 15;
+        page.back().nChannel = query.nChannel == kAllChannels ? nOwnChannel : query.nChannel;
     }
     return page;
 }
 
+struct CSearchLimits {
+    size_t nMax;                                                     // records
+    uint32_t nWaitMs;                                                // for a page
+    steady_clock::time_point end = steady_clock::time_point::max();  // of the last one
+};
+
 // The device keeps no search open: each page is asked for from the second after the one before.
 uint32_t FindRecordDvrip(int32_t lLoginID, const RecordQueryParam& query, bool bSubStreamChannels, Records& records,
-                         uint32_t nWaitMs, size_t nMax) {
+                         const CSearchLimits& limits, bool& bFullPage) {
     constexpr uint32_t kFirstSubStreamChannel = 16;
     RecordQueryParam asked = query;
     if (query.nStreamType != 0 && bSubStreamChannels) asked.nChannel += kFirstSubStreamChannel;
     const int64_t nEnd = ToDeviceSeconds(query.stEndTime);
     CRepeatedPages pages;
     for (;;) {
+        const int64_t nLeftMs = duration_cast<milliseconds>(limits.end - steady_clock::now()).count();
+        if (nLeftMs <= 0) return QVNET_ERROR_NO_ANSWER;
+        const auto nWaitMs = static_cast<uint32_t>(std::min<int64_t>(limits.nWaitMs, nLeftMs));
         std::vector<uint8_t> answer;
         if (const uint32_t nError = QueryDevRecord(lLoginID, asked, answer, nWaitMs)) return nError;
         const Records page = ConvertPage(answer, query);
         if (pages.IsRepeated(page)) return kSuccess;
+        if (page.size() >= kPageSize) bFullPage = true;
         for (const RecordFileInfo& record : page) {
-            if (records.size() >= nMax || ToDeviceSeconds(record.stStartTime) >= nEnd) return kSuccess;
+            if (records.size() >= limits.nMax || ToDeviceSeconds(record.stStartTime) >= nEnd) return kSuccess;
             records.push_back(record);
         }
-        if (page.size() < kPageSize || records.size() >= nMax) return kSuccess;
+        if (page.size() < kPageSize || records.size() >= limits.nMax) return kSuccess;
         const int64_t nNext = ToDeviceSeconds(page.back().stEndTime) + 1;
         if (nNext > nEnd || nNext <= ToDeviceSeconds(asked.stStartTime)) return kSuccess;
         asked.stStartTime = FromDeviceSeconds(nNext);
     }
+}
+
+void SortByStart(Records& records) {
+    std::ranges::stable_sort(records, {}, [](const auto& record) { return ToDeviceSeconds(record.stStartTime); });
+}
+
+// The recordings of several channels overlap: those that a full page has no room for may begin before its last one
+// ends. So each channel is asked. When they don't all answer within the caller's wait, what the device has given for
+// all stays.
+void FindInEachChannel(int32_t lLoginID, RecordQueryParam query, uint32_t nChannels, Records& records,
+                       CSearchLimits limits) {
+    if (limits.nWaitMs == 0) limits.nWaitMs = CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime;
+    limits.end = steady_clock::now() + milliseconds(limits.nWaitMs);
+    Records merged;
+    for (query.nChannel = 0; query.nChannel < nChannels; ++query.nChannel) {
+        Records found;
+        bool bFullPage = false;
+        if (FindRecordDvrip(lLoginID, query, false, found, limits, bFullPage) != kSuccess) return;
+        merged.insert(merged.end(), found.begin(), found.end());
+        SortByStart(merged);
+        if (merged.size() < limits.nMax) continue;
+        merged.resize(limits.nMax);
+        query.stEndTime = merged.back().stStartTime;  // there is no room for what begins later
+    }
+    if (!merged.empty()) records = std::move(merged);
 }
 
 // --- With F6
@@ -152,5 +193,12 @@ uint32_t QueryRecordList(int32_t lLoginID, const RecordQueryParam& query, Record
     if (HasF6Recordings(*device) || query.nRecordType == kRecordPictures) {
         return FindRecordF6(lLoginID, query, records, nWaitMs, nMax);
     }
-    return FindRecordDvrip(lLoginID, query, device->GetInfo(kInfoChannelFeature) == 1, records, nWaitMs, nMax);
+    const CSearchLimits limits{nMax, nWaitMs};
+    bool bFullPage = false;
+    const uint32_t nError =
+        FindRecordDvrip(lLoginID, query, device->GetInfo(kInfoChannelFeature) == 1, records, limits, bFullPage);
+    if (nError != kSuccess || query.nChannel != kAllChannels) return nError;
+    SortByStart(records);
+    if (bFullPage) FindInEachChannel(lLoginID, query, device->GetInfo(kInfoChannelCount), records, limits);
+    return kSuccess;
 }
