@@ -302,6 +302,20 @@ TEST_P(DownloadF6, FetchesTheStreamThatItHasFound) {
     EXPECT_TRUE(AreSameBytes(ReadSaved(m_strPath), strSub));
 }
 
+TEST_P(DownloadF6, ARefusedOneLeavesTheFileOfItsNameAlone) {
+    AddRecordings(1, 10);
+    m_device.On(Start(), F6Reply(R"({"result":false})"));
+    for (const int32_t nMode : {QVNET_DOWNLOAD_RAW, QVNET_DOWNLOAD_MP4}) {
+        QVNET_SetDownloadFileMode(m_lLoginID, nMode);
+        EXPECT_EQ(ByTime(m_strPath), 0);
+        EXPECT_FALSE(std::filesystem::exists(m_strPath));
+        media_test::WriteFile(m_strPath, media_test::Text("precious"));
+        EXPECT_EQ(ByTime(m_strPath), 0);
+        EXPECT_EQ(ReadSaved(m_strPath), "precious");
+        std::filesystem::remove(m_strPath);
+    }
+}
+
 TEST_P(DownloadF6, EndsEarlyWhenTheNextRecordIsRefused) {
     const std::string strAll = AddRecordings(2, 10);
     m_receiver.m_onPosition = [&](auto...) { m_device.On(Start(), F6Reply(R"({"result":false})")); };

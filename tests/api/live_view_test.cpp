@@ -96,6 +96,27 @@ TEST_F(LiveView, GoesOnSavingAfterAReconnectionAndALogoutFinishesTheFiles) {
     EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_INVALID_HANDLE);
 }
 
+TEST_F(LiveView, GoesOnSavingWhenTheNextFileCannotBeMade) {
+    CViewer viewer(m_lLoginID, 0);
+    const std::string strFirst = m_folder / "first", strSecond = m_folder / "second";
+    Bytes sent;
+    const auto send = [&](uint8_t nSeed) {
+        m_live.cameras.Send({0, 0}, MakeLiveBytes(nSeed));
+        Append(sent, MakeLiveBytes(nSeed));
+        EXPECT_TRUE(viewer.Gets(MakeLiveBytes(nSeed)));
+    };
+    ASSERT_EQ(QVNET_SaveRealData(viewer.GetHandle(), strFirst.c_str()), 1);
+    send(1);
+    EXPECT_EQ(QVNET_SaveRealData(viewer.GetHandle(), (m_folder / "no/folder").c_str()), 0);
+    EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_FILE);
+    send(2);
+    ASSERT_EQ(QVNET_SaveRealData(viewer.GetHandle(), strSecond.c_str()), 1);
+    EXPECT_TRUE(ReadFile(strFirst) == std::exchange(sent, {}));
+    send(3);
+    EXPECT_EQ(QVNET_StopSaveRealData(viewer.GetHandle()), 1);
+    EXPECT_TRUE(ReadFile(strSecond) == sent);
+}
+
 TEST_F(LiveView, TellsWhatCouldNotBeSaved) {
     CViewer viewer(m_lLoginID, 0);
     EXPECT_EQ(QVNET_SaveRealData(viewer.GetHandle(), (m_folder / "no/folder").c_str()), 0);

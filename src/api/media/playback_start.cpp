@@ -8,7 +8,6 @@
 #include "api/handle_guard.h"
 #include "api/media/record_finder.h"
 #include "device/endpoint/sdk_device_info.h"
-#include "runtime/sdk_file.h"
 
 uint32_t CPlaybackStart::TakeFile(const RecordFileInfo& record, const PlaybackOptions* pFileOptions) {
     const auto device = CSDKDeviceInfo::Find(lLoginID);
@@ -56,13 +55,10 @@ int32_t CPlaybackStart::Run() {
     if (nSlot < 0) return ToResult(QVNET_ERROR_NO_PLAYBACK_SLOT);
     plan.records.SetSlot(static_cast<uint8_t>(nSlot));
 
-    if (path &&
-        (path->size() >= CSDKFile::kMaxPath || !session->SaveRealData(std::string(*path).c_str(), plan.bSavesMp4))) {
-        return ToResult(QVNET_ERROR_FILE);
-    }
+    if (path && !CStreamSaver::CanSaveTo(std::string(*path).c_str())) return ToResult(QVNET_ERROR_FILE);
     if (media.hWindow) media.eRenderMode = kRenderPlayback;
     session->SetMediaParam([&](MediaParam& param) { param = media; });
     if (media.NeedsRender() && !session->GetVideoRender()) return ToResult(QVNET_ERROR_NOT_SUPPORTED);
-    const uint32_t nError = session->StartPlay(std::move(plan), pOptions);
+    const uint32_t nError = session->StartPlay(std::move(plan), pOptions, path);
     return nError == kSuccess ? session.Keep() : ToResult(nError);
 }

@@ -36,7 +36,8 @@ CPlaybackMdl::CPlaybackMdl(int32_t nHandle, int32_t nLoginId)
 
 // --- What the application does
 
-uint32_t CPlaybackMdl::StartPlay(CPlaybackPlan plan, const PlaybackOptions* pOptions) {
+uint32_t CPlaybackMdl::StartPlay(CPlaybackPlan plan, const PlaybackOptions* pOptions,
+                                 std::optional<std::string_view> path) {
     std::lock_guard control(m_controlMutex);
     m_plan = std::move(plan);
     m_media = GetMediaParam();
@@ -46,7 +47,10 @@ uint32_t CPlaybackMdl::StartPlay(CPlaybackPlan plan, const PlaybackOptions* pOpt
     m_bStarted = true;
     SetBusy(true);
     SetStreamKey(std::to_string(m_media.bF6 ? uint32_t{kInterF6PlaybackData} : CPlaybackData::kCommand), kQueue);
-    const uint32_t nError = m_stream->Start(m_plan.records[0], pOptions);
+    uint32_t nError = m_stream->Start(m_plan.records[0], pOptions);
+    if (nError == kSuccess && path && !SaveRealData(std::string(*path).c_str(), m_plan.bSavesMp4)) {
+        nError = QVNET_ERROR_FILE;
+    }
     if (nError == kSuccess) {
         SetBusy(false);
     } else {

@@ -23,6 +23,7 @@
 #include <cstdint>
 #include <mutex>
 #include <optional>
+#include <string_view>
 
 #include "device/connection/device_work.h"
 #include "media/sessions/media_comm_mdl.h"
@@ -52,8 +53,8 @@ class CPlaybackMdl final : public CMediaCommMdl, public IPlaybackControl {
     void Stop() override;
 
     // Once, after the MediaParam has been set and before the application has the handle. Returns 0 or the reason of
-    // the failure.
-    uint32_t StartPlay(CPlaybackPlan plan, const PlaybackOptions* pOptions);
+    // the failure. A download's file is made only when the device has agreed: one of that name may be there.
+    uint32_t StartPlay(CPlaybackPlan plan, const PlaybackOptions* pOptions, std::optional<std::string_view> path);
 
     int32_t SeekPlay(uint32_t nSeconds, uint32_t nKiB) override;
     int32_t PausePlay(bool bPause) override;

@@ -1,11 +1,21 @@
 #include "media/sessions/stream_saver.h"
 
+#include <filesystem>
+#include <system_error>
 #include <utility>
 
 #include "media/formats/mp4_recorder.h"
 
 CStreamSaver::CStreamSaver() = default;
 CStreamSaver::~CStreamSaver() = default;
+
+// A new file is deleted when the probe closes it, for it is empty.
+bool CStreamSaver::CanSaveTo(const char* szPath) {
+    std::error_code error;
+    const bool bIsThere = std::filesystem::exists(std::filesystem::symlink_status(szPath, error));
+    CSDKFile probe;
+    return probe.Open(szPath, bIsThere ? "a+b" : "w+b");
+}
 
 bool CStreamSaver::Open(const char* szPath, bool bMp4) {
     std::lock_guard lock(m_mutex);
@@ -16,7 +26,10 @@ bool CStreamSaver::Open(const char* szPath, bool bMp4) {
         if (pRecorder->Open(szPath) == 0) return false;
         m_pRecorder = std::move(pRecorder);
     } else {
-        if (m_rawFile.IsOpen() && !m_rawFile.Close()) m_bFailed = true;
+        if (m_rawFile.IsOpen()) {
+            if (!CanSaveTo(szPath)) return false;  // and the recording that runs goes on
+            if (!m_rawFile.Close()) m_bFailed = true;
+        }
         if (!m_rawFile.Open(szPath, "w+b")) return false;
     }
     if (!m_bSaving.exchange(true)) m_bFailed = false;

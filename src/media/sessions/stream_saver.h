@@ -16,8 +16,11 @@ class CStreamSaver {
     CStreamSaver();
     ~CStreamSaver();
 
+    // Whether a file can be made at a path. One that is there stays as it is.
+    static bool CanSaveTo(const char* szPath);
+
     // A raw file takes the place of the one before; an MP4 file is refused while one is being written. False too when
-    // the file can't be made, and after Shut.
+    // the file can't be made, when the one before goes on, and after Shut.
     bool Open(const char* szPath, bool bMp4);
     // False when a file couldn't take the piece; true without files.
     bool Write(std::span<const uint8_t> piece);
