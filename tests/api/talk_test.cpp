@@ -220,6 +220,24 @@ TEST_F(Talk, TheMicrophoneReachesTheDeviceInEachEncodeType) {
     }
 }
 
+TEST_F(Talk, ARefusedOneLeavesTheMicrophoneOfTheOthersAlone) {
+    CSimulatedDevice other;
+    CTalkPartner(other).AnswerWith(0);
+    const int32_t lOther = LogIn(other);
+    const QVNET_TALK_TYPE aLaw{2, 16, 8000, 0, {}}, muLaw{4, 16, 8000, 0, {}};
+    SetFormat(aLaw);
+    LeaveLoudspeakerAlone();
+    QVNET_SetDeviceMode(lOther, QVNET_MODE_TALK_FORMAT, &muLaw);
+    QVNET_SetDeviceMode(lOther, QVNET_MODE_TALK_RELAY, nullptr);
+    ASSERT_GT(Start(0), 0);
+    EXPECT_EQ(QVNET_StartTalkEx(lOther, nullptr, nullptr), 0);
+
+    QVNET_AudioBroadcastAddDev(m_lLoginID);
+    m_device.ForgetRequests();
+    ASSERT_EQ(QVNET_RecordStart(), 1);
+    EXPECT_EQ(m_device.WaitFor(0x1D).GetBody().at(26), 14);
+}
+
 TEST_F(Talk, CleanUpForgetsTheBroadcastList) {
     QVNET_AudioBroadcastAddDev(m_lLoginID);
     ASSERT_EQ(QVNET_RecordStart(), 1);

@@ -12,14 +12,15 @@
 
 namespace {
 
-std::vector<AX_OS::CRefPtr<CTalkMdl>> GetAllTalks() {
+std::vector<AX_OS::CRefPtr<CTalkMdl>> GetTalksWithMicrophone() {
     const CSDKDataCenterEx& store = CSDKDataCenterEx::GetInstance();
     std::vector<AX_OS::CRefPtr<CTalkMdl>> talks;
     for (const int32_t lLoginID : store.GetLoginIDs()) {
         const auto record = store.GetDeviceInfo(lLoginID);
         if (!record) continue;
         for (const int32_t lTalkHandle : record->GetCommModules(kTalkModule)) {
-            if (auto talk = FindHandleModule<CTalkMdl>(kTalkModule, lTalkHandle)) talks.push_back(std::move(talk));
+            auto talk = FindHandleModule<CTalkMdl>(kTalkModule, lTalkHandle);
+            if (talk && talk->TakesMicrophone()) talks.push_back(std::move(talk));
         }
     }
     return talks;
@@ -75,7 +76,7 @@ uint32_t CLocalAudio::RecordStart() {
 // On the thread that captures.
 void CLocalAudio::TalkAudioEncode(CTalkEncoder& encoder, std::span<const uint8_t> block) {
     // The talks come first: each of them has set its format by then.
-    const auto talks = GetAllTalks();
+    const auto talks = GetTalksWithMicrophone();
     std::unique_lock lock(m_mutex);
     const QVNET_TALK_TYPE format = m_talkFormat;
     const std::set<int32_t> broadcastLogins = m_broadcastLogins;

@@ -60,12 +60,13 @@ int32_t StartTalkV3(int32_t lLoginID, int32_t nChannel, CCallbackPair<TalkDataCa
         param.nStreamType = login.talkFormat.encodeType;
         if (bLocal) param.eRenderMode = kRenderTalk;
     });
-    CLocalAudio::GetInstance().SetTalkFormat(login.talkFormat);
     if (bLocal) StopTalkEx(CLocalAudio::GetInstance().ExchangeLocalTalk(talk.GetHandle()));
     if (const uint32_t nError = talk->StartTalk(login.talkFormat.bySubType, callback)) {
         talk->StopTalk();
         return ToResult(nError);
     }
+    CLocalAudio::GetInstance().SetTalkFormat(login.talkFormat);  // one that is refused leaves that of the others alone
+    talk->TakeMicrophone();
     if (bLocal) talk->GetVideoRender();  // the talk does without one
     return talk.Keep();
 }

@@ -42,9 +42,7 @@ uint32_t CTalkMdl::StartTalk(uint8_t nSubType, CCallbackPair<TalkDataCallBack> c
     request->m_nByte17 = nSubType;
     const CoreFrame::CPduRef answer = DealApiRequest(request, true);
     if (!answer || m_bStopped) return QVNET_ERROR_FAILED;
-    const uint32_t nError = ToTalkError(TextToInt(answer->GetSubId()));
-    m_bRunning = nError == kSuccess;
-    return nError;
+    return ToTalkError(TextToInt(answer->GetSubId()));
 }
 
 // A talk that loses the loudspeaker while it starts is stopped twice, and the first stop may have overtaken the start.
@@ -70,7 +68,7 @@ void CTalkMdl::SendSound(std::span<const uint8_t> sound, ESound eSound) {
 }
 
 void CTalkMdl::OnLocalSound(std::span<const uint8_t> frame) {
-    if (m_bRunning) CallBack(frame, QVNET_TALK_FROM_MICROPHONE);
+    CallBack(frame, QVNET_TALK_FROM_MICROPHONE);
 }
 
 void CTalkMdl::DealPdu(const CoreFrame::CPduRef& pdu) {

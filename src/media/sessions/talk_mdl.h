@@ -23,6 +23,10 @@ class CTalkMdl final : public CMediaCommMdl {
     // Tells the device connection, and closes the stream.
     void StopTalk();
 
+    // Once the microphone's format is that of the talk.
+    void TakeMicrophone() { m_bTakesMicrophone = true; }
+    bool TakesMicrophone() const { return m_bTakesMicrophone; }
+
     void SendSound(std::span<const uint8_t> sound, ESound eSound);
     // A frame from the microphone, for the application.
     void OnLocalSound(std::span<const uint8_t> frame);
@@ -35,6 +39,6 @@ class CTalkMdl final : public CMediaCommMdl {
     void CallBack(std::span<const uint8_t> sound, uint8_t nSource);
 
     CSharedCallback<TalkDataCallBack> m_callback;
-    std::atomic<bool> m_bRunning{false};
+    std::atomic<bool> m_bTakesMicrophone{false};
     std::atomic<bool> m_bStopped{false};
 };
