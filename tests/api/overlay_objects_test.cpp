@@ -7,12 +7,15 @@ namespace {
 
 // --- Metadata, written by hand
 
-// All numbers and lengths are of one byte.
+// All numbers are of one byte.
 std::string Number(int nMember, size_t n) {
     return {static_cast<char>(nMember << 3 | 1), static_cast<char>(n)};
 }
 std::string Nested(int nMember, const std::string& strBytes) {
-    return std::string{static_cast<char>(nMember << 3 | 2), static_cast<char>(strBytes.size())} + strBytes;
+    const size_t n = strBytes.size();
+    if (n < 256) return std::string{static_cast<char>(nMember << 3 | 2), static_cast<char>(n)} + strBytes;
+    return std::string{static_cast<char>(nMember << 3 | 6), static_cast<char>(n), static_cast<char>(n >> 8), '\0'} +
+           strBytes;
 }
 std::string ThreePoints(char nMember) {
     return std::string{'\x84', nMember, 12} + std::string("\1\0\2\0\3\0\4\0\xFF\xFF\0\x80", 12);
@@ -89,6 +92,18 @@ TEST_F(OverlayObjectsTest, ComeFromAFileOrABuffer) {
     EXPECT_EQ(std::tuple(box.byBox, box.nDirection, box.nObjectID, box.nPointCount), std::tuple(255, 0, 77, 3));
     EXPECT_THAT(box.byColor, testing::ElementsAre(0x33, 0x22, 0x11));
     EXPECT_EQ(std::pair(box.stPoints[2].nX, box.stPoints[2].nY), std::pair(65535, 32768));
+}
+
+TEST_F(OverlayObjectsTest, FillAPicturesWholeText) {
+    constexpr size_t kBoxes = 2400;
+    std::string strBoxes;
+    for (size_t i = 0; i < kBoxes; ++i)
+        strBoxes += Nested(0, Number(3, i % 100) + ThreePoints(5));
+    const std::string strPacket = Packet(Element(2, Nested(1, strBoxes)));
+    ASSERT_GT(strPacket.size(), 45000U);
+    ASSERT_EQ(Read(MakeSnapshot(strPacket), kBoxes + 1), 1);
+    ASSERT_EQ(m_objects.size(), kBoxes);
+    EXPECT_EQ(m_objects.back().nObjectID, 99);
 }
 
 TEST_F(OverlayObjectsTest, WhatHasNone) {

@@ -159,7 +159,7 @@ TEST(JpegExifTest, UserCommentComesWithItsLength) {
     const std::string strBinary("\x01\0\x02\xFF\0", 5);
     EXPECT_EQ(read(Text(std::string("ASCII\0\0\0", 8) + strBinary)), strBinary);
     EXPECT_EQ(read(Text(std::string("UNICODE\0", 8) + strBinary)), std::string("UNICODE\0", 8) + strBinary);
-    EXPECT_EQ(read(Bytes(9000, 'x')), std::string(8192, 'x'));
+    EXPECT_EQ(read(Bytes(65000, 'x')), std::string(65000, 'x'));
 }
 
 TEST(JpegExifTest, KeepsTheFirstCommentSection) {
@@ -167,7 +167,7 @@ TEST(JpegExifTest, KeepsTheFirstCommentSection) {
     ASSERT_TRUE(Read(reader, Jpeg().Add(0xFE, Text("a\r\nb\rc\td\x01")).Add(0xFE, Text("second")).Finish()));
     EXPECT_STREQ(reader.GetInfo().szComment, "a\nb?c\td?");
     ASSERT_TRUE(Read(reader, Jpeg().Add(0xFE, Bytes(20000, 'x')).Finish()));
-    EXPECT_EQ(reader.GetInfo().szComment, std::string(8192, 'x'));
+    EXPECT_EQ(reader.GetInfo().szComment, std::string(20000, 'x'));
 }
 
 TEST(JpegExifTest, StopsAtTheImageDataOrAtAnError) {

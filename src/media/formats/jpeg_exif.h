@@ -12,7 +12,7 @@
 
 // What a picture doesn't tell stays 0 or empty.
 struct JPEG_IMAGE_INFO {
-    static constexpr size_t kMaxComment = 8192;
+    static constexpr size_t kMaxComment = UINT16_MAX;  // no section is longer
 
     char szExifVersion[5] = {};
     char szCameraMake[32] = {};
