@@ -181,6 +181,8 @@ TYPED_TEST(Accounts, AreReadToTheLimitsOfTheirForm) {
         {pRights, {"1:" + std::string(33, 'a') + ":b"}, kBad, kBad},
         {pRights, {std::string(39985, '1') + ":a:AlarmConf"}, kBad, 0},  // longer than an answer when it is repaired
         {pRights, {std::string(40001, '1')}, QVNET_ERROR_BUFFER_TOO_SMALL, QVNET_ERROR_BUFFER_TOO_SMALL},
+        {pGroups, Texts(20, "1234567:fullname:" + Ids(500) + ":" + std::string(32, 'm')), 0, 0},
+        {pUsers, Texts(200, "1234567:fullname:password:1:" + Ids(500) + ":" + std::string(32, 'm')), 0, 0},
         {pGroups, Texts(21, "1:a:1:b"), kBad, 0},
         {pGroups, {"1:nine byte:1:b"}, kBad, kBad},
         {pGroups, {"1:a:12345678:b"}, kBad, 0},
@@ -283,6 +285,12 @@ TEST_F(DeviceMode, RightsReachTheCommandsThatCheckThem) {
     EXPECT_EQ(getAllowed(), "C");
     EXPECT_EQ(choose(QVNET_RIGHTS_ALL), 1);
     EXPECT_EQ(getAllowed(), "PC");
+
+    accounts = SomeAccounts();
+    accounts.groups = {"1:administrators:1,2,3:all"};
+    accounts.users.push_back("2:somebody's name:p:1:1:m");
+    EXPECT_TRUE(rebuild(accounts));
+    EXPECT_EQ(getAllowed(), "P");
 }
 
 TEST_F(DeviceMode, NeedsItsValue) {

@@ -20,7 +20,9 @@ struct CAccountList {
     uint8_t nRequest;
     size_t nMostBytes;
 };
-constexpr CAccountList kRightList{1, 40000}, kGroupList{5, 8000}, kUserList{9, 80000};
+constexpr size_t kLongestHolder = 4200;  // a group or a user with as many rights as there is room for
+constexpr CAccountList kRightList{1, 40000}, kGroupList{5, QVNET_MAX_GROUPS*kLongestHolder},
+    kUserList{9, QVNET_MAX_USERS*kLongestHolder};
 
 // By QVNET_ACCOUNT_...
 constexpr uint8_t kChangeRequests[] = {2, 3, 4, 6, 7, 8, 10};
@@ -108,6 +110,11 @@ uint32_t QueryUserInfoEx(int32_t nLoginID, QVNET_ACCOUNT_INFO_EX* pInfo, uint32_
     if (const uint32_t nError = QueryLists(nLoginID, form, *pInfo, bHasFlag, nWaitMs)) return nError;
     if (bHasFlag) pInfo->dwAccountMode = QVNET_ACCOUNTS_WITH_FLAG;
     return kSuccess;
+}
+
+uint32_t QueryAccounts(int32_t nLoginID, QVNET_ACCOUNT_INFO_EX& info, uint32_t nWaitMs) {
+    bool bHasFlag = false;
+    return QueryLists(nLoginID, {.bStrict = true, .nNameLength = kLongName, .nTextSize = 0}, info, bHasFlag, nWaitMs);
 }
 
 uint32_t OperateUserInfo(int32_t nLoginID, const CAccountChange& change, uint32_t nWaitMs) {

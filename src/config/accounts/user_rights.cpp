@@ -38,8 +38,8 @@ std::vector<std::string> MakeRightNames() {
 }
 
 // None for a user who isn't listed.
-std::span<const uint32_t> FindRightsOf(const QVNET_ACCOUNT_INFO& accounts, std::string_view strUser) {
-    for (const QVNET_ACCOUNT_USER& user : std::span(accounts.stUsers, accounts.dwUserCount)) {
+std::span<const uint32_t> FindRightsOf(const QVNET_ACCOUNT_INFO_EX& accounts, std::string_view strUser) {
+    for (const QVNET_ACCOUNT_USER_EX& user : std::span(accounts.stUsers, accounts.dwUserCount)) {
         if (FieldText(user.szName) == strUser) return {user.dwRights, user.dwRightCount};
     }
     return {};
@@ -53,8 +53,8 @@ void AllowAllRights(CSDKDeviceInfo& device) {
 
 uint32_t GetUserRights(int32_t nLoginID, CSDKDeviceInfo& device) {
     constexpr uint32_t kWaitMs = 500;
-    const auto pAccounts = std::make_unique<QVNET_ACCOUNT_INFO>();
-    if (const uint32_t nError = QueryUserInfo(nLoginID, pAccounts.get(), kWaitMs)) return nError;
+    const auto pAccounts = std::make_unique<QVNET_ACCOUNT_INFO_EX>();
+    if (const uint32_t nError = QueryAccounts(nLoginID, *pAccounts, kWaitMs)) return nError;
 
     const std::vector<std::string> names = MakeRightNames();
     const auto held = FindRightsOf(*pAccounts, device.GetTarget().strUserName);
