@@ -371,6 +371,13 @@ TEST_F(LiveStreams, ARefusalTellsItsStatus) {
         EXPECT_EQ(QVNET_RealPlay(lLoginID, 0, nullptr), 0);
         EXPECT_EQ(QVNET_GetLastError(), nStatus) << szReply;
     }
+    live.device.On("devVideoInput.setup", [](const CDeviceRequest&) { return CFrames(); });
+    SetWaitTime(200);
+    QVNET_StopRealPlay(0);
+    EXPECT_EQ(QVNET_RealPlay(lLoginID, 0, nullptr), 0);
+    EXPECT_EQ(QVNET_GetLastError(), 3U);
+    SetWaitTime(30000);
+
     QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
     live.device.GoOffline();
     ASSERT_TRUE(m_events.AwaitEvent(Event("lost", lLoginID)));

@@ -304,6 +304,15 @@ TEST_F(LoginTest, PutsTheVersionTogether) {
     }
 }
 
+TEST_F(LoginTest, KeepsTheVersionOfADeviceWithoutAProductDefinition) {
+    CSimulatedDevice device;
+    device.SetF6("magicBox.getSoftwareVersion", R"({"version":{"Version":"3.4","WebVersion":"5.6"}})");
+    device.Disturb("magicBox.getProductDefinition", {.refusal = -1});
+    const CLoginResult result = LogIn(MakeLogin(device));
+    EXPECT_STREQ(result.info.szSoftwareVersion, "3.4");
+    EXPECT_STREQ(result.info.szWebVersion, "5.6");
+}
+
 TEST_F(LoginTest, CountsDisksOnlyInAKnownAnswer) {
     const auto countDisks = [](uint32_t nCount, size_t nSize) {
         CSimulatedDevice device({.features = {}});

@@ -100,6 +100,9 @@ TEST_F(TransChannels, ReadsTheParametersOfAPort) {
     EXPECT_THAT(params, testing::Each('p'));
     EXPECT_EQ(m_device.WaitFor({0x20, 5}).Get8(8), 3);
     EXPECT_EQ(query(nullptr), QVNET_ERROR_PARAMETER);
+    m_device.SetAnswer(0x20, 5, "few");
+    EXPECT_EQ(query(params.data()), 1U);
+    EXPECT_EQ(std::string(params.begin(), params.end()), "few" + std::string(49, '\0'));
     m_device.SetAnswer(0x20, 5, std::string(53, 'q'));
     EXPECT_EQ(query(params.data()), QVNET_ERROR_BUFFER_TOO_SMALL);
     m_device.Disturb(0x20, {.refusal = 1});

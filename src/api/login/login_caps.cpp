@@ -245,6 +245,8 @@ bool CLoginCaps::QueryF6Versions() {
     SafeStrCopy(m_info.szSoftwareVersion, version.szVersion);
     SafeStrCopy(m_info.szBuildDate, version.szBuildDate);
     SafeStrCopy(m_info.szWebVersion, version.szWebVersion);
+    if (*m_info.szSoftwareVersion) m_device.SetInfo(kInfoSoftwareVersion, m_info.szSoftwareVersion);
+    if (*m_info.szWebVersion) m_device.SetInfo(kInfoWebVersion, m_info.szWebVersion);
     return true;
 }
 
@@ -252,10 +254,7 @@ void CLoginCaps::QueryProduct(bool bVersionsKnown) {
     CProductDefinition product;
     if (!CallF6<CF6JsonProductDefinition>("magicBox.getProductDefinition", product)) return;
     if (*product.szDevice) m_device.SetInfo(kInfoModel, product.szDevice);
-    if (bVersionsKnown) {
-        if (*m_info.szWebVersion) m_device.SetInfo(kInfoWebVersion, m_info.szWebVersion);
-        m_device.SetInfo(kInfoSoftwareVersion, m_info.szSoftwareVersion);
-    } else {
+    if (!bVersionsKnown) {
         if (*product.szWebVersion) m_device.SetInfo(kInfoWebVersion, product.szWebVersion);
         TakeProductVersion(product);
         SetIfGiven(m_info.szBuildDate, product.szBuildDate);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <mutex>
-#include <vector>
 
 #include "api/f6/common_f6_api_server.h"
 #include "api/handle_guard.h"
@@ -143,11 +142,8 @@ void ClosePort(CTransCommMdl& channel) {
 uint32_t QueryTransComParams(int32_t lLoginID, int32_t nPort, void* pParams) {
     // The request adds one more: devices number the ports of this question from 2.
     const CSerialSettings query{CDevSerial::kQuery, static_cast<uint8_t>(static_cast<uint32_t>(nPort) + 1)};
-    std::vector<uint8_t> params;
-    const CAnswerBuffer answer = pParams ? CAnswerBuffer(params, QVNET_TRANS_COM_PARAMS_SIZE) : nullptr;
-    const uint32_t nResult = DevSerialRequest(lLoginID, query, answer);
-    std::ranges::copy(params, static_cast<uint8_t*>(pParams));
-    return nResult;
+    uint32_t nLength = 0;
+    return DevSerialRequest(lLoginID, query, {pParams, QVNET_TRANS_COM_PARAMS_SIZE, &nLength});
 }
 
 // --- Tunnels

@@ -30,7 +30,8 @@ int32_t CLiveViewMdl::StartRealStream() {
     request->m_strMediaAddress = m_view.strMediaAddress;
     request->m_nMediaPort = m_view.nMediaPort;
     const auto answer = DealApiRequest(request, true).Cast<CRealPlayAck>();
-    if (!answer) return 0;
+    constexpr uint32_t kNoSuccess = 3;  // what the connection answers, too
+    if (!answer) return CSDKDataCenterEx::SetLastError(kNoSuccess);
     if (TextToInt(answer->GetSubId()) == 0 && answer->m_nResult == 0) return 1;
     return CSDKDataCenterEx::SetLastError(answer->m_nResult);
 }
