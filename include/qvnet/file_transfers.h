@@ -42,8 +42,9 @@ typedef void (*UpgradeCallBack)(int32_t lLoginID, int32_t lUpgradeID, int32_t nT
 /*
  * Announces a firmware file to a device; QVNET_SendUpgrade then sends it. What the two types mean is up to the device.
  *
- * Returns the handle, or 0: QVNET_ERROR_FILE, QVNET_ERROR_NO_ANSWER, or QVNET_ERROR_NOT_SUPPORTED when the device
- * refuses.
+ * Returns the handle, or 0: QVNET_ERROR_FILE, QVNET_ERROR_NO_ANSWER, QVNET_ERROR_NOT_SUPPORTED when the device refuses,
+ * or QVNET_ERROR_NOT_NOW while another upgrade of the login runs: from QVNET_SendUpgrade to its last report, or its
+ * stop. Of several files that are announced only the last can be sent.
  */
 QVNET_API int32_t QVNET_StartUpgrade_V30(int32_t lLoginID, int32_t nType, int32_t nSubType, const char* szFileName,
                                          UpgradeCallBack cbUpgrade, void* pUser);

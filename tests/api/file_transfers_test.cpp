@@ -144,6 +144,77 @@ TEST_F(FileTransfersTest, UpgradesThatFail) {
     EXPECT_FAILS_WITH(StartUpgrade("QV", reports), QVNET_ERROR_NOT_SUPPORTED);
 }
 
+TEST_F(FileTransfersTest, TheNextUpgradeWaitsForTheEndOfTheLast) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    const CUploadDesk silent(m_device, {.installing = {50}, .strFirmwareVerdict = ""});
+    enum EEnd { kDone, kRejected, kStopped, kStoppedFromInside, kCutShort, kLost, kLogout };
+    for (const EEnd eEnd : {kDone, kRejected, kStopped, kStoppedFromInside, kCutShort, kLost, kLogout}) {
+        SCOPED_TRACE(eEnd);
+        m_device.ForgetRequests();
+        const std::string strFirmware = MakeFileBytes(50000);
+        CTransferReports first, second;
+        if (eEnd == kStoppedFromInside) {
+            first.m_inside = [](int32_t l, auto report) {
+                if (report.first == -1) QVNET_StopUpgrade(l);
+            };
+        }
+        const int32_t lFirst = StartUpgrade(strFirmware, first);
+        if (eEnd == kCutShort) std::filesystem::resize_file(m_folder / "firmware", 20000);
+        ASSERT_EQ(QVNET_SendUpgrade(lFirst), 1);
+        if (eEnd == kCutShort) {
+            first.AwaitLast(0, -2);
+        } else {
+            first.AwaitLast(-1, 50);
+        }
+        if (eEnd != kStoppedFromInside && eEnd != kCutShort) {
+            EXPECT_FAILS_WITH(StartUpgrade(strFirmware, second), QVNET_ERROR_NOT_NOW);
+            EXPECT_EQ(m_device.CountRequests([](const auto& asked) { return asked.Get8(24) == 1; }), 1U);
+        }
+        if (eEnd == kDone || eEnd == kRejected) {
+            m_device.Push(CUploadDesk::FirmwareAnswer(eEnd == kDone ? "right" : "error"));
+            first.AwaitLast(0, eEnd == kDone ? -1 : -2);
+        }
+        if (eEnd == kStopped) QVNET_StopUpgrade(lFirst);
+        if (eEnd == kLost) {
+            m_device.DropLinks();
+            ASSERT_TRUE(m_events.AwaitEvent(Event("back", m_lLoginID)));
+        }
+        if (eEnd == kLogout) {
+            QVNET_Logout(m_lLoginID);
+            m_lLoginID = LogIn(m_device);
+        }
+        const int32_t lSecond = StartUpgrade(strFirmware, second);
+        ASSERT_EQ(QVNET_SendUpgrade(lSecond), 1) << QVNET_GetLastError();
+        second.AwaitLast(-1, 50);
+        EXPECT_EQ(silent.GetFirmware().strFault, "");
+        QVNET_StopUpgrade(lSecond);
+        QVNET_StopUpgrade(lFirst);
+    }
+}
+
+TEST_F(FileTransfersTest, ADeviceTakesOnlyTheFirmwareThatItHasAgreedToLast) {
+    const std::string strFirst = MakeFileBytes(50000, 1), strSecond = MakeFileBytes(70000, 2);
+    CTransferReports first, second, refused;
+    const int32_t lFirst = StartUpgrade(strFirst, first);
+    const int32_t lSecond = QVNET_StartUpgradeEx(m_lLoginID, 1, MakeFile("second", strSecond).c_str(),
+                                                 CTransferReports::OnUpgrade, &second);
+    {
+        const CUploadDesk busy(m_device, {.strFirmwareWelcome = "busy"});
+        EXPECT_FAILS_WITH(
+            QVNET_StartUpgradeEx(m_lLoginID, 1, MakeFile("third", "QV").c_str(), CTransferReports::OnUpgrade, &refused),
+            QVNET_ERROR_NOT_SUPPORTED);
+    }
+    const CUploadDesk desk(m_device);
+    ASSERT_EQ(QVNET_SendUpgrade(lFirst), 1);
+    EXPECT_EQ(first.AwaitLast(0, -2), (Reports{{0, -2}}));
+    ASSERT_EQ(QVNET_SendUpgrade(lSecond), 1);
+    second.AwaitLast(0, -1);
+    EXPECT_TRUE(desk.GetFirmware().strBytes == strSecond);
+    EXPECT_THAT(refused.Get(), ElementsAre());
+    QVNET_StopUpgrade(lFirst);
+    QVNET_StopUpgrade(lSecond);
+}
+
 TEST_F(FileTransfersTest, FirmwareWaitsForADeviceThatStalls) {
     constexpr int32_t kSize = 100000;
     const int32_t lPort = QVNET_CreateTransComChannel(m_lLoginID, 0, 4, 8, 1, 3, nullptr, nullptr);

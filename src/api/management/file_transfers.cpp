@@ -41,6 +41,8 @@ int32_t QVNET_StartUpgrade_V30(int32_t lLoginID, int32_t nType, int32_t nSubType
                                UpgradeCallBack cbUpgrade, void* pUser) {
     return ApiCall([&] {
         if (const uint32_t nError = CheckArguments(lLoginID, szFileName)) return ToResult(nError);
+        const auto isRunning = [](const CFileJob& job) { return IsJobOfKind<CUpgradeJob>(job) && job.IsRunning(); };
+        if (FindSoleTransfer(lLoginID, isRunning)) return ToResult(QVNET_ERROR_NOT_NOW);
         const auto report = [=](int32_t nHandle, int32_t nTotal, int32_t nPosition) {
             if (cbUpgrade) cbUpgrade(lLoginID, nHandle, nTotal, nPosition, pUser);
         };

@@ -74,13 +74,16 @@ void CFileTransfers::OnSessionDropped() {
 // The blocks are sent without waiting for the device, so the link's queue must hold them all.
 void CFileTransfers::OnSetSendQueueReq(const CRefPtr<CDevUpgrage>& request) {
     if (request->m_nStep == CDevUpgrage::kStart) {
-        SetRequester(&Requesters::strUpgrade, request->GetSrcCommMdl());
-        m_bAwaitsVerdict = true;
+        SetRequester(&Requesters::strAnnounced, request->GetSrcCommMdl());
         m_bEndOnItsWay = false;
         SetSendQueueMax(request->m_nFileSize / CDevUpgrage::kBlockSize);
         m_bQueueFitted = true;
         m_connection.SendToConnection(request, kAskDevice);
         return;
+    }
+    // The blocks name nobody: those of another file would get into the one that the device takes.
+    if (request->GetSrcCommMdl() != GetRequester(&Requesters::strUpgrade)) {
+        return m_connection.AnswerItself(request, kTransportWrongState);
     }
     // Its sender has to know whether a full queue has refused it, or there is no link any more.
     const int32_t nResult = m_connection.SendToConnection(request, kPlain);
@@ -91,8 +94,16 @@ void CFileTransfers::OnSetSendQueueReq(const CRefPtr<CDevUpgrage>& request) {
 }
 
 void CFileTransfers::OnUpgradeDeviceAck(const CRefPtr<CDevUpgrageAck>& answer) {
+    if (const auto start = m_connection.GetPending().Take({CDevUpgrage::kCommand, 0}, answer.Get())) {
+        if (answer->IsAccepted()) {
+            SetRequester(&Requesters::strUpgrade, start->GetSrcCommMdl());
+            m_bAwaitsVerdict = true;
+        }
+        SetRequester(&Requesters::strAnnounced, {});
+        m_connection.Post(answer, start);
+        return;
+    }
     if (answer->IsDone() || answer->HasFailed()) m_bAwaitsVerdict = false;
-    if (m_connection.NormalAck(answer, CDevUpgrage::kCommand, 0)) return;
     const CDeviceCommInfo info = m_connection.GetDeviceInfo();
     WriteLog("CDeviceCommMdl::OnUpgradeDeviceAck %s:%u, %d, %d", info.strAddress.c_str(), info.nPort, answer->m_nState,
              answer->m_nPosition);
@@ -101,7 +112,10 @@ void CFileTransfers::OnUpgradeDeviceAck(const CRefPtr<CDevUpgrageAck>& answer) {
 
 // From the announcement to the device's verdict, unless the application gives its handle up before.
 bool CFileTransfers::IsUpgrading() const {
-    return m_bAwaitsVerdict && CSDKDataCenter::GetInstance().FindCommMdl(GetRequester(&Requesters::strUpgrade));
+    const auto exists = [this](Requester pRequester) {
+        return CSDKDataCenter::GetInstance().FindCommMdl(GetRequester(pRequester));
+    };
+    return exists(&Requesters::strAnnounced) || (m_bAwaitsVerdict && exists(&Requesters::strUpgrade));
 }
 
 // An upgrade that breaks off sends no end, and would leave the link with what may be a tiny queue.

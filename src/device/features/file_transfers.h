@@ -31,7 +31,8 @@ class CFileTransfers final : public CDeviceFeature {
   private:
     // The names of the modules; empty for none.
     struct Requesters {
-        std::string strUpgrade;
+        std::string strAnnounced;  // has announced firmware, and waits for the answer
+        std::string strUpgrade;    // whose firmware the device has agreed to take last
         std::string strExport;
         std::string strDownload;
     };
