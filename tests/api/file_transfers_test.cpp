@@ -479,8 +479,35 @@ TEST_F(FileTransfersTest, ExportsThatFail) {
     EXPECT_EQ(cut.AwaitLast(2000, -2), (Reports{{2000, 1024}, {2000, -2}}));
     QVNET_StopExportCfgFile(lCut);
 
+    // The device ends it before all has come.
+    frames = MakeExport(MakeFileBytes(3000));
+    frames.erase(frames.end() - 2);
+    AnswerExport(frames);
+    CTransferReports early;
+    const int32_t lEarly = Export(strPath, early);
+    EXPECT_EQ(early.AwaitLast(3000, -2), (Reports{{3000, 1024}, {3000, 2048}, {3000, -2}}));
+    QVNET_StopExportCfgFile(lEarly);
+}
+
+TEST_F(FileTransfersTest, TheDeviceIsToldOfAnExportThatCannotBegin) {
+    OfferExport(m_device, "abc");
+    CTransferReports reports;
     MarkLastError();
     EXPECT_FAILS_WITH(Export(m_folder / "no/folder", reports), kUntouched);
+    EXPECT_EQ(m_device.CountRequests({0xF3, 4}), 1U);
+
+    SetWaitTime(300);
+    m_device.Disturb({0xF3, 2}, {.bHold = true}, 1);
+    EXPECT_FAILS_WITH(Export(m_folder / "saved", reports), QVNET_ERROR_NO_ANSWER);
+    m_device.ReleaseAnswers();
+    EXPECT_EQ(m_device.WaitFor({0xF3, 4}, 2).Get8(9), 0);
+    SetWaitTime(30000);
+    const std::string strFile = MakeFileBytes(5000);
+    OfferExport(m_device, strFile);
+    const int32_t lHandle = Export(m_folder / "saved", reports);
+    reports.AwaitLast(5000, -1);
+    EXPECT_TRUE(ReadFileBytes(m_folder / "saved") == strFile);
+    QVNET_StopExportCfgFile(lHandle);
 }
 
 TEST_F(FileTransfersTest, ImportStartsAgainAfterAReconnection) {

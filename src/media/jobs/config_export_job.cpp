@@ -17,11 +17,13 @@ bool CConfigExportJob::Start() {
     request->m_nFileKind = m_nType;
     HoldMessages();
     const auto answer = Ask(request).Cast<CImExDevConfigAck>();
-    if (!answer) return Fail(QVNET_ERROR_NO_ANSWER);
-    if (answer->m_nRefused == 1) return Fail(QVNET_ERROR_NOT_SUPPORTED);
-    if (!m_file.Open(m_param.strFilePath.c_str(), "w+b")) return false;
-    ReleaseMessages();
-    return true;
+    if (answer && answer->m_nRefused == 1) return Fail(QVNET_ERROR_NOT_SUPPORTED);
+    if (answer && m_file.Open(m_param.strFilePath.c_str(), "w+b")) {
+        ReleaseMessages();
+        return true;
+    }
+    OnStop();  // what the device sends would get into the next export
+    return answer ? false : Fail(QVNET_ERROR_NO_ANSWER);
 }
 
 void CConfigExportJob::OnStop() {
@@ -76,5 +78,5 @@ void CConfigExportJob::OnGap() {
 
 void CConfigExportJob::Finish() {
     const bool bStored = m_file.Close();
-    ReportAsEvent(m_nTotal, bStored && m_bComplete ? kAtEnd : kFailed);
+    ReportAsEvent(m_nTotal, bStored && m_bComplete && m_nDone >= m_nTotal ? kAtEnd : kFailed);
 }
