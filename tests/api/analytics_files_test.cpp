@@ -1,5 +1,6 @@
 #include <future>
 #include <map>
+#include <numeric>
 
 #include "api/transfer_test.h"
 #include "runtime/settings.h"
@@ -66,8 +67,32 @@ TEST_F(AnalyticsRecordsTest, DeviceThatFallsSilentOrRepeatsItself) {
 
     m_device.StopDisturbing();
     m_device.On(0xA5, [](const CDeviceRequest&) { return CDeviceFrame(0xB6, Records(32, 300)); });
-    EXPECT_EQ(Query(150, 300, 300000).size(), 64U * 300);
+    EXPECT_EQ(Query(150, 300, 300000).size(), 32U * 300);
     EXPECT_EQ(m_nError, 0U);
+}
+
+// It gives those of the time or from the id that it is asked for, three in each second.
+TEST_F(AnalyticsRecordsTest, DeviceThatBeginsWithTheRecordAskedFor) {
+    std::vector<std::string> records;
+    for (uint32_t i = 0; i < 100; ++i) {
+        records.push_back(MakeAnalyticsRecord(i, 300));
+        records.back().replace(8, 4, MakeAnalyticsRecord(i / 3, 300), 8, 4);
+    }
+    m_device.On({0xA5, 7}, [=](const CDeviceRequest& asked) {
+        const bool bFirst = asked.Get8(18) != 0 ? asked.Get32(9) < 1000 : asked.Get8(13) != 7;
+        const uint32_t nFirst = bFirst ? 0 : asked.Get8(18) != 0 ? asked.Get32(9) - 1000 : 3U * asked.Get8(15);
+        std::string strPage;
+        for (uint32_t i = nFirst; i < std::min<size_t>(records.size(), nFirst + 32); ++i)
+            strPage += records[i];
+        return CDeviceFrame(0xB6, strPage);
+    });
+    const std::string strAll = std::accumulate(records.begin(), records.end(), std::string());
+    for (const int32_t bByID : {0, 1}) {
+        EXPECT_TRUE(Query(150, 300, strAll.size(), bByID) == strAll);
+        EXPECT_EQ(m_nError, 0U);
+        EXPECT_TRUE(Query(150, 300, 32 * 300, bByID) == strAll.substr(0, 32 * 300));
+        EXPECT_EQ(m_nError, QVNET_ERROR_BUFFER_TOO_SMALL);
+    }
 }
 
 TEST_F(AnalyticsRecordsTest, OfARecorderWithTheirText) {

@@ -47,20 +47,30 @@ bool ContinueFrom(std::span<const uint8_t> record, RecordQueryParam& query) {
     return std::memcmp(&query, &before, sizeof(query)) != 0;
 }
 
+// Some devices begin a page with the records from which the query goes on: the last ones of the page before.
+size_t GetRepeatedSize(std::span<const uint8_t> page, std::span<const uint8_t> before, size_t nRecordSize) {
+    size_t nSize = std::min(page.size(), before.size());
+    while (nSize > 0 && !std::ranges::equal(page.first(nSize), before.last(nSize)))
+        nSize -= nRecordSize;
+    return nSize;
+}
+
 // Gives the reason why there are no more records than these, kSuccess when the device has none.
 uint32_t FetchRecords(int32_t lLoginID, RecordQueryParam query, size_t nRecordSize, std::span<uint8_t> buffer,
                       int32_t& nCount, uint32_t nWaitMs, bool& bAnswered) {
     constexpr size_t kFullPage = 32;
     constexpr size_t kMaxPage = 1 << 20;
-    for (std::vector<uint8_t> page;;) {
+    for (std::vector<uint8_t> page, before;; before.swap(page)) {
         if (const uint32_t nError = QueryDevRecord(lLoginID, query, {page, kMaxPage}, nWaitMs)) return nError;
         bAnswered = true;
         const size_t nRecords = page.size() / nRecordSize;
-        const size_t nFitting = std::min(nRecords, buffer.size() / nRecordSize);
-        std::copy_n(page.begin(), nFitting * nRecordSize, buffer.begin());
-        buffer = buffer.subspan(nFitting * nRecordSize);
-        nCount += static_cast<int32_t>(nFitting);
-        if (nFitting < nRecords) return QVNET_ERROR_BUFFER_TOO_SMALL;
+        page.resize(nRecords * nRecordSize);
+        const auto fresh = std::span(page).subspan(GetRepeatedSize(page, before, nRecordSize));
+        const size_t nFitting = std::min(fresh.size(), buffer.size() / nRecordSize * nRecordSize);
+        std::ranges::copy(fresh.first(nFitting), buffer.begin());
+        buffer = buffer.subspan(nFitting);
+        nCount += static_cast<int32_t>(nFitting / nRecordSize);
+        if (nFitting < fresh.size()) return QVNET_ERROR_BUFFER_TOO_SMALL;
         if (nRecords < kFullPage) return kSuccess;
         if (!ContinueFrom(std::span(page).subspan((nRecords - 1) * nRecordSize), query)) return kSuccess;
     }
