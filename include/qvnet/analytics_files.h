@@ -44,7 +44,10 @@ QVNET_API int32_t QVNET_IVA_DVR_QueryRecordFile(int32_t lLoginID, int32_t nChann
 
 /* --- The files of an alarm --- */
 
-/* Kinds of files, and their names in the folder for the first channel. */
+/*
+ * Kinds of files, and their names in the folder for the first channel. Of several recordings the last one has this name;
+ * those before it are renamed to 1_1.dav, 1_2.dav and so on, pictures to 1_1.jpg and 1_1_p.jpg.
+ */
 #define QVNET_ALARM_FILE_SECOND_PICTURE 0 /* 1_p.jpg */
 #define QVNET_ALARM_FILE_PICTURE 1        /* 1.jpg */
 #define QVNET_ALARM_FILE_RECORDING 2      /* 1.dav */

@@ -202,6 +202,31 @@ TEST_P(AlarmFilesTest, AreSavedAndHandedOver) {
     }
 }
 
+TEST_P(AlarmFilesTest, AreKeptHoweverManyThereAre) {
+    COfferedAlarmFiles files;
+    for (int i = 0; i < 3; ++i) {
+        for (const uint8_t nKind : {0, 1, 2})
+            files.push_back({nKind, 0, MakeFileBytes(9000, files.size())});
+    }
+    for (uint8_t nChannel = 1; nChannel < 64; ++nChannel)
+        files.push_back({2, nChannel, MakeFileBytes(100, nChannel)});
+    OfferAlarmFiles(m_device, files);
+    for (int i = 0; i < 2; ++i) {  // the second time over those of the first
+        CAlarmDownload download;
+        ASSERT_GT(Download(m_strFolder.c_str(), download), 0);
+        ASSERT_TRUE(download.AwaitEnd());
+        const int32_t nTotal = GetParam() ? 9 * 9000 + 63 * 100 : 0;
+        download.AwaitLast(nTotal, nTotal);
+        EXPECT_EQ(CountEntries(m_strFolder.c_str()), 9 + 63);
+        const char* const kNames[] = {"/1_1_p.jpg", "/1_1.jpg", "/1_1.dav", "/1_2_p.jpg", "/1_2.jpg",
+                                      "/1_2.dav",   "/1_p.jpg", "/1.jpg",   "/1.dav"};
+        for (size_t n = 0; n < std::size(kNames); ++n)
+            EXPECT_TRUE(ReadFileBytes(m_strFolder + kNames[n]) == files[n].strBytes) << kNames[n];
+        EXPECT_TRUE(ReadFileBytes(m_strFolder + "/64.dav") == files.back().strBytes);
+        EXPECT_TRUE((download.files[{2, 63}]) == files.back().strBytes);
+    }
+}
+
 TEST_P(AlarmFilesTest, WhatCannotBeSavedShowsInTheLastReport) {
     std::filesystem::create_directories(m_strFolder);
     std::filesystem::create_symlink("/dev/full", m_strFolder + "/1_p.jpg");
@@ -284,7 +309,7 @@ TEST_P(AlarmFilesTest, ModesAndOddPieces) {
     CAlarmDownload download;
     if (GetParam()) {
         AnswerWith(
-            {Piece("nowhere").Set8(19, 33), Piece("unknown").Set8(18, 3), Piece("last").Set8(21, 2), Piece("late")});
+            {Piece("nowhere").Set8(19, 0), Piece("unknown").Set8(18, 3), Piece("last").Set8(21, 2), Piece("late")});
         ASSERT_GT(Download(m_strFolder.c_str(), download), 0);
         ASSERT_TRUE(download.AwaitEnd());
         EXPECT_EQ(download.strStates, "012");

@@ -15,7 +15,6 @@ using CoreFrame::CPduRef;
 namespace {
 
 constexpr size_t kEntrySize = 12;
-constexpr int32_t kAlarmChannels = 32;
 
 // The files that a device names for an alarm.
 std::vector<RecordFileInfo> ReadEntries(std::span<const uint8_t> entries, int32_t nFilter) {
@@ -96,10 +95,9 @@ void CAlarmDownloadJob::OnIDVRDownloadData(const CIDVRDownloadAck& frame) {
 // --- Devices that play them back
 
 uint32_t CAlarmDownloadJob::StartPlayback() {
-    constexpr size_t kMaxEntries = 32;
     const bool bOnlyTell = m_download.options.nMode == QVNET_ALARM_DOWNLOAD_TELL_ONLY;
     std::vector<uint8_t> entries;
-    if (const uint32_t nError = QueryAlarm(bOnlyTell, {entries, kMaxEntries * kEntrySize})) return nError;
+    if (const uint32_t nError = QueryAlarm(bOnlyTell, entries)) return nError;
     const auto records = ReadEntries(entries, m_download.options.nFilter);
     if (bOnlyTell || records.empty()) {
         m_bRunning = false;
@@ -214,7 +212,7 @@ bool CAlarmDownloadJob::IsWanted(int32_t nKind) const {
 }
 
 void CAlarmDownloadJob::Deliver(const Piece& piece) {
-    if (piece.nChannel < 0 || piece.nChannel >= kAlarmChannels) return;
+    if (piece.nChannel < 0) return;
     const bool bWanted = IsWanted(piece.nKind);
     if (bWanted) m_files.Append(piece.nKind, piece.nChannel, piece.data);
     if (piece.nState == QVNET_ALARM_FILE_END) m_files.EndFile(piece.nKind, piece.nChannel);

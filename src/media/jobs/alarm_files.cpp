@@ -1,7 +1,9 @@
 #include "media/jobs/alarm_files.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <iterator>
+#include <system_error>
 
 #include "runtime/text.h"
 
@@ -21,7 +23,17 @@ void CAlarmFiles::Append(int32_t nKind, int32_t nChannel, std::span<const uint8_
     if (m_strFolder.empty() || data.empty() || nKind >= std::ssize(kEndings)) return;
     const auto [it, bNew] = m_files.try_emplace({nKind, nChannel});
     CSDKFile& file = it->second;
-    if (bNew) file.Open((m_strFolder + '/' + std::to_string(nChannel + 1) + kEndings[nKind]).c_str(), "wb");
+    if (bNew) {
+        const std::string strStem = m_strFolder + '/' + std::to_string(nChannel + 1);
+        const std::string strPath = strStem + kEndings[nKind];
+        const int32_t nEarlier = m_counts[it->first]++;
+        if (nEarlier > 0) {
+            std::error_code error;
+            std::filesystem::rename(strPath, strStem + '_' + std::to_string(nEarlier) + kEndings[nKind], error);
+            if (error) m_bComplete = false;
+        }
+        file.Open(strPath.c_str(), "wb");
+    }
     if (!file.Write(data.data(), data.size())) m_bComplete = false;
 }
 
