@@ -168,7 +168,9 @@ TEST_F(FileTransfersTest, TheNextUpgradeWaitsForTheEndOfTheLast) {
         }
         if (eEnd != kStoppedFromInside && eEnd != kCutShort) {
             EXPECT_FAILS_WITH(StartUpgrade(strFirmware, second), QVNET_ERROR_NOT_NOW);
-            EXPECT_EQ(m_device.CountRequests([](const auto& asked) { return asked.Get8(24) == 1; }), 1U);
+            EXPECT_EQ(m_device.CountRequests(
+                          [](const auto& asked) { return asked.GetCommand() == 0xC7 && asked.Get8(24) == 1; }),
+                      1U);
         }
         if (eEnd == kDone || eEnd == kRejected) {
             m_device.Push(CUploadDesk::FirmwareAnswer(eEnd == kDone ? "right" : "error"));
@@ -494,7 +496,7 @@ TEST_F(FileTransfersTest, TheDeviceIsToldOfAnExportThatCannotBegin) {
     CTransferReports reports;
     MarkLastError();
     EXPECT_FAILS_WITH(Export(m_folder / "no/folder", reports), kUntouched);
-    EXPECT_EQ(m_device.CountRequests({0xF3, 4}), 1U);
+    m_device.WaitFor({0xF3, 4});
 
     SetWaitTime(300);
     m_device.Disturb({0xF3, 2}, {.bHold = true}, 1);

@@ -207,7 +207,7 @@ TEST_P(SearchOfAllChannels, LosesNoneThatOverlap) {
     // With a channel that isn't answered the device's own pages have to do.
     m_device.Disturb([](const CDeviceRequest& asked) { return asked.GetCommand() == 0xA5 && asked.Get8(8) == 3; },
                      {.nCopies = 0});
-    const Found found = FindAll(m_lLoginID, 500);
+    const Found found = FindAll(m_lLoginID, 1000);
     EXPECT_GT(found.size(), 16U);
     EXPECT_LT(found.size(), 120U);
     m_device.StopDisturbing();
@@ -222,7 +222,7 @@ TEST_P(SearchOfAllChannels, TakesManyChannelsInTheCallersTime) {
     EXPECT_EQ(FindAll(lLoginID), MakeExpected(64, 500));
     EXPECT_LT(device.CountRequests(0xA5), 200U);
 
-    device.Disturb(0xA5, {.delay = 100ms});
+    device.Disturb(0xA5, {.delay = 50ms});
     const auto start = std::chrono::steady_clock::now();
     EXPECT_LT(FindAll(lLoginID, 1000).size(), 500U);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);

@@ -199,6 +199,7 @@ uint32_t QueryRecordList(int32_t lLoginID, const RecordQueryParam& query, Record
         FindRecordDvrip(lLoginID, query, device->GetInfo(kInfoChannelFeature) == 1, records, limits, bFullPage);
     if (nError != kSuccess || query.nChannel != kAllChannels) return nError;
     SortByStart(records);
-    if (bFullPage) FindInEachChannel(lLoginID, query, device->GetInfo(kInfoChannelCount), records, limits);
+    const uint32_t nChannels = device->GetInfo(kInfoChannelCount);
+    if (bFullPage && nChannels > 1) FindInEachChannel(lLoginID, query, nChannels, records, limits);
     return kSuccess;
 }
