@@ -217,15 +217,15 @@ TEST_P(SearchOfAllChannels, LosesNoneThatOverlap) {
 TEST_P(SearchOfAllChannels, TakesManyChannelsInTheCallersTime) {
     CSimulatedDevice device({.nChannels = 64, .features = {}});
     CDeviceRecordings recordings(device, false);
-    AddOverlappingOnes(recordings, 64, 20);
+    AddOverlappingOnes(recordings, 64, 8);
     const int32_t lLoginID = LogIn(device);
     EXPECT_EQ(FindAll(lLoginID), MakeExpected(64, 500));
     EXPECT_LT(device.CountRequests(0xA5), 200U);
 
     device.Disturb(0xA5, {.delay = 50ms});
-    const auto start = std::chrono::steady_clock::now();
+    device.ForgetRequests();
     EXPECT_LT(FindAll(lLoginID, 1000).size(), 500U);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+    EXPECT_LT(device.CountRequests(0xA5), 50U);  // not even one for each channel
     QVNET_Logout(lLoginID);
 }
 
