@@ -15,6 +15,19 @@ uint32_t PackSecond(int64_t nSecond) {
     return PackDateTime(Time64ToDateTime(1'700'000'000 + nSecond, 0));
 }
 
+// When the recording shows each picture, in seconds.
+std::vector<double> GetShownTimes(const CPictureTimes& times, uint32_t nAnnounced) {
+    std::vector<PictureSteps> steps = times.GetSteps();
+    if (steps.empty()) steps = {{times.GetCount(), std::chrono::microseconds(1'000'000 / nAnnounced)}};
+    std::vector<double> shown;
+    double time = 0;
+    for (const PictureSteps& step : steps) {
+        for (uint32_t i = 0; i < step.nCount; ++i, time += static_cast<double>(step.step.count()) / 1e6)
+            shown.push_back(time);
+    }
+    return shown;
+}
+
 // A camera that announces one rate and sends another, and a clock that begins somewhere within a second.
 struct Camera {
     const char* szName;
@@ -53,22 +66,14 @@ TEST_P(PictureTimesTest, ShowsThePicturesWhenTheyWereTaken) {
                 worstTold = std::max(worstTold, std::abs(told - taken[nTold]));
             }
         }
-        std::vector<PictureSteps> steps = times.GetSteps();
-        if (steps.empty()) steps = {{times.GetCount(), std::chrono::microseconds(1'000'000 / camera.nAnnounced)}};
-        double shown = 0;
-        size_t nPicture = 0;
+        const std::vector<double> shown = GetShownTimes(times, camera.nAnnounced);
+        ASSERT_EQ(shown.size(), taken.size());
         double worst = 0;
-        for (const PictureSteps& step : steps) {
-            for (uint32_t i = 0; i < step.nCount; ++i, ++nPicture) {
-                ASSERT_LT(nPicture, taken.size());
-                worst = std::max(worst, std::abs(shown - taken[nPicture]));
-                shown += static_cast<double>(step.step.count()) / 1e6;
-            }
-        }
-        EXPECT_EQ(nPicture, taken.size());
+        for (size_t i = 0; i < taken.size(); ++i)
+            worst = std::max(worst, std::abs(shown[i] - taken[i]));
         EXPECT_LT(worst, camera.tolerance) << "phase " << phase;
         EXPECT_LT(worstTold, 0.2 + 1.0 / camera.nAnnounced) << "phase " << phase;
-        EXPECT_LT(steps.size(), 50U) << "even steps";
+        EXPECT_LT(times.GetSteps().size(), 50U) << "even steps";
     }
 }
 
@@ -113,6 +118,36 @@ TEST(PictureTimes, KeepsEvenStepsAtTheAnnouncedRate) {
                 times.Add(PackSecond(nSecond), true);
         }
         EXPECT_TRUE(times.GetSteps().empty()) << nRate;
+    }
+}
+
+// A camera takes no pictures for a while, or they are held up on their way and get the time when they go on.
+TEST(PictureTimes, LetsAnOddSecondAffectOnlyItself) {
+    std::mt19937 random(1);
+    const auto between = [&](double from, double to) { return std::uniform_real_distribution(from, to)(random); };
+    for (int nRound = 0; nRound < 1000; ++nRound) {
+        const bool bHeldUp = nRound % 2 == 0;
+        const uint32_t nAnnounced = 10 + random() % 21;
+        const double step = 1 / (nAnnounced * between(0.5, 1.2));
+        const double odd = between(3, 10);
+        const double end = odd + between(0.2, 1.8);
+        const double phase = between(0, 1);
+        CPictureTimes times(nAnnounced);
+        std::vector<double> taken;
+        for (double time = 0; time < 12; time += step) {
+            const bool bOdd = time >= odd && time < end;
+            if (bOdd && !bHeldUp) continue;
+            taken.push_back(time);
+            times.Add(PackSecond(static_cast<int64_t>(std::floor((bOdd ? end : time) + phase))), true);
+        }
+        const std::vector<double> shown = GetShownTimes(times, nAnnounced);
+        ASSERT_EQ(shown.size(), taken.size());
+        for (size_t i = 0; i < taken.size(); ++i) {
+            const double tolerance = taken[i] > odd - 1 && taken[i] < end + 1 ? 2 : 0.7;
+            ASSERT_NEAR(shown[i], taken[i], tolerance)
+                << nAnnounced << " announced, 1 every " << step << " s, odd from " << odd << " to " << end
+                << (bHeldUp ? ", held up" : ", none") << ", phase " << phase;
+        }
     }
 }
 

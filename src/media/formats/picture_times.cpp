@@ -10,13 +10,12 @@ namespace {
 
 // Seconds. What is missing for longer isn't waited for: recordings that follow each other may lie hours apart.
 constexpr int64_t kLongestGap = 60;
+constexpr size_t kRecentSeconds = 5;
 
 }  // namespace
 
 CPictureTimes::CPictureTimes(uint32_t nPicturesPerSecond)
-    : m_announced(Time(1s) / std::max(nPicturesPerSecond, 1U)),
-      m_tolerance(150ms + m_announced),
-      m_parts{{0, 0, 0s, m_announced}} {}
+    : m_announced(Time(1s) / std::max(nPicturesPerSecond, 1U)), m_step(m_announced) {}
 
 bool CPictureTimes::Add(uint32_t nPackedTime, bool bFollows) {
     const uint32_t nPicture = m_nCount++;
@@ -24,109 +23,101 @@ bool CPictureTimes::Add(uint32_t nPackedTime, bool bFollows) {
     const auto nGap =
         m_clock.Advance(nPackedTime, bFollows ? std::max(nHeard + 1, CFrameClock::kLongestGap) : kLongestGap);
     if (nPicture == 0) return false;
-    if (m_nFullEnd != 0 && (!nGap || !bFollows || *nGap > CFrameClock::kLongestGap)) {
-        EndSecond(std::exchange(m_nFullEnd, 0), m_fullGap, true);
-    }
-    if (!nGap) {
-        m_bAdrift = true;
-        return false;
+    if (!nGap) m_bAdrift = true;
+    if (!nGap || (*nGap == 0 && bFollows)) return false;
+
+    const Time gap = std::chrono::seconds(*nGap);
+    const bool bFull = IsFull(nPicture, gap);
+    const Time stood = std::exchange(m_stood, 0s);
+    if (stood > 0s && bFull) {
+        m_nRecent = m_seconds.size() - 2;  // the camera has become faster
+    } else if (stood > 0s) {
+        m_seconds.back().begin += stood;
+        m_seconds.back().before += stood;
+        m_second += stood;
     }
     if (!bFollows || *nGap > CFrameClock::kLongestGap) {
-        GoOnAfterGap(nPicture, std::chrono::seconds(*nGap));
+        GoOnAfterGap(nPicture, gap);
         return false;
     }
-    if (*nGap == 0) return false;
-
-    // A second that holds far more pictures than the announced and the one before was none, unless the next does too.
-    const uint32_t nInSecond = nPicture - (m_nFullEnd != 0 ? m_nFullEnd : m_nSecondStart);
-    const auto nUsual = std::max(m_nInLastSecond, static_cast<uint32_t>(1s / m_announced));
-    const bool bFull = m_nInLastSecond > 0 && !m_bAdrift && nInSecond > nUsual + nUsual / 2 + 1;
-    if (const uint32_t nFullEnd = std::exchange(m_nFullEnd, 0); nFullEnd != 0) {
-        EndSecond(nFullEnd, m_fullGap, !bFull);
-    } else if (bFull) {
-        m_nFullEnd = nPicture;
-        m_fullGap = std::chrono::seconds(*nGap);
-        return false;
-    }
-    EndSecond(nPicture, std::chrono::seconds(*nGap), std::exchange(m_bAdrift, false));
-    return m_parts.size() > 1 || m_longest > 0s;
+    if (bFull && stood == 0s) m_stood = (nPicture - m_seconds.back().nFirst) * m_step - gap;
+    EndSecond(nPicture, gap);
+    return m_stood == 0s && m_seconds.size() > 2;
 }
 
-// The picture is the first of the next one. A second of a clock that is adrift lasts as long as its pictures.
-void CPictureTimes::EndSecond(uint32_t nPicture, Time gap, bool bAdrift) {
-    const uint32_t nInSecond = nPicture - m_nSecondStart;
-    const Time duration = bAdrift ? nInSecond * m_parts.back().step : gap;
-    if (m_bAnchored) {
-        m_lastSecond = {m_nSecondStart, m_nSecondStart, m_second, duration / nInSecond};
-        if (!bAdrift) m_nInLastSecond = nInSecond;
-    }
-    m_second += duration;
-    m_nSecondStart = nPicture;
-    LeadToSecond(nPicture);
+// Whether the last second holds far more pictures than fit in it. Those that came late are missing in the seconds
+// before.
+bool CPictureTimes::IsFull(uint32_t nPicture, Time gap) const {
+    if (!m_bWhole || m_bAdrift || m_seconds.size() < m_nRecent + 3) return false;
+    constexpr std::chrono::milliseconds kTooMuch(800);
+    const CSecond& last = m_seconds.back();
+    const CSecond& from = m_stood > 0s ? last : m_seconds[m_nRecent];
+    return (nPicture - last.nFirst) * m_announced > gap + kTooMuch + m_announced &&
+           (nPicture - from.nFirst) * m_step > m_second - from.begin + gap + kTooMuch + m_step;
 }
 
 // The next second will tell when the picture was taken. Until then it takes the middle of its own.
 void CPictureTimes::GoOnAfterGap(uint32_t nPicture, Time gap) {
-    const CPart& before = m_parts.back();
-    Time time = before.GetTime(nPicture);
-    m_second = (m_bAdrift ? time : m_second) + gap;
-    if (gap > 0s) time = std::max(time, m_second + 500ms);
-    m_parts.push_back({nPicture, nPicture, time, before.step});
-    m_bAnchored = m_bAdrift = false;
-    m_longest = 0s;
-    m_nSecondStart = nPicture;
+    const Time end = GetEnd(nPicture);
+    m_second = (m_bAdrift ? end : m_second) + gap;
+    m_seconds.push_back({nPicture, gap > 0s ? std::max(end, m_second + 500ms) : end, end});
+    m_bWhole = m_bAdrift = false;
 }
 
-// The picture is the first of its second.
-void CPictureTimes::LeadToSecond(uint32_t nPicture) {
-    CPart& part = m_parts.back();
-    if (!m_bAnchored) {
-        m_bAnchored = true;
-        part.nAnchor = nPicture;
-        part.anchorTime = m_second;
-    } else if (!NarrowStep(nPicture) && part.nFirst < m_lastSecond.nFirst) {
-        // Even steps led to the second before, but don't lead here.
-        const uint32_t nBefore = m_lastSecond.nFirst;
-        m_parts.push_back({nBefore, nBefore, part.GetTime(nBefore), part.step});
-        m_longest = 0s;
-        NarrowStep(nPicture);
+// The picture is the first of the next one. A second of a clock that is adrift lasts as long as its pictures.
+void CPictureTimes::EndSecond(uint32_t nPicture, Time gap) {
+    CSecond& last = m_seconds.back();
+    const Time length = (nPicture - last.nFirst) * m_step;
+    m_second = m_bAdrift ? last.begin + length : m_second + gap;
+    if (!m_bWhole) {
+        if (!m_bAdrift)
+            last.begin = m_seconds.size() == 1 ? m_second - length : std::max(last.before, m_second - length);
+        m_nRecent = m_seconds.size();
     }
+    m_seconds.push_back({nPicture, m_second, m_second});
+    if (m_bWhole && m_stood == 0s) LearnStep();
+    m_bWhole = true;
+    m_bAdrift = false;
 }
 
-// False when no step leads to this second and to those before it.
-bool CPictureTimes::NarrowStep(uint32_t nPicture) {
-    CPart& part = m_parts.back();
-    const int64_t nSteps = int64_t{nPicture} - part.nAnchor;
-    Time shortest = std::max<Time>((m_second - m_tolerance - part.anchorTime) / nSteps, 1us);
-    Time longest = (m_second + m_tolerance - part.anchorTime) / nSteps;
-    if (m_longest > 0s) {
-        shortest = std::max(shortest, m_shortest);
-        longest = std::min(longest, m_longest);
+void CPictureTimes::LearnStep() {
+    if (m_seconds.size() == 3) {
+        // Now it shows how long the pictures before the first whole second took.
+        const uint32_t nBefore = m_seconds[1].nFirst;
+        const Time longest = std::max<Time>(m_announced, Time(1s) / nBefore);
+        m_seconds[0].begin = m_seconds[1].begin - nBefore * std::min(GetStep(1), longest);
     }
-    if (shortest > longest) return false;
-    m_shortest = shortest;
-    m_longest = longest;
-    const bool bAsAnnounced = shortest <= m_announced && m_announced <= longest;
-    part.step = bAsAnnounced ? m_announced : (shortest + longest) / 2;
-    return true;
+    const size_t nEnd = m_seconds.size() - 1;
+    if (nEnd - m_nRecent > kRecentSeconds) m_nRecent = nEnd - kRecentSeconds;
+    if (nEnd - m_nRecent > 1) m_step = Time::max();  // a single second may be an odd one
+    for (size_t i = m_nRecent; i < nEnd; ++i)
+        m_step = std::min(m_step, GetStep(i));
 }
 
-CPictureTimes::Time CPictureTimes::GetClockTime(uint32_t nPicture) const {
-    if (m_longest > 0s && nPicture >= m_lastSecond.nFirst) return m_lastSecond.GetTime(nPicture);
-    const auto next = std::upper_bound(m_parts.begin() + 1, m_parts.end(), nPicture,
-                                       [](uint32_t n, const CPart& part) { return n < part.nFirst; });
-    CPart part = *std::prev(next);
-    if (next == m_parts.end() && m_longest > 0s) part.step = (m_shortest + m_longest) / 2;
-    return part.GetTime(nPicture);
+// Between the pictures of a second.
+CPictureTimes::Time CPictureTimes::GetStep(size_t nSecond) const {
+    if (nSecond + 1 == m_seconds.size()) return m_step;
+    const CSecond& second = m_seconds[nSecond];
+    const CSecond& next = m_seconds[nSecond + 1];
+    return (next.before - second.begin) / (next.nFirst - second.nFirst);
+}
+
+// Of the pictures before one of the last second.
+CPictureTimes::Time CPictureTimes::GetEnd(uint32_t nPicture) const {
+    return m_seconds.back().begin + (nPicture - m_seconds.back().nFirst) * m_step;
 }
 
 CPictureTimes::Time CPictureTimes::GetTime(uint32_t nPicture) const {
-    return GetClockTime(nPicture) - GetClockTime(0);
+    const auto next = std::upper_bound(m_seconds.begin() + 1, m_seconds.end(), nPicture,
+                                       [](uint32_t n, const CSecond& second) { return n < second.nFirst; });
+    const auto nSecond = static_cast<size_t>(std::distance(m_seconds.begin(), next)) - 1;
+    const CSecond& second = m_seconds[nSecond];
+    return second.begin + (nPicture - second.nFirst) * GetStep(nSecond) - m_seconds[0].begin;
 }
 
 std::vector<PictureSteps> CPictureTimes::GetSteps() const {
     std::vector<PictureSteps> steps;
-    if (m_parts.size() == 1 && m_parts.front().step == m_announced) return steps;
+    if (m_nCount == 0) return steps;
     const auto add = [&](uint32_t nCount, Time step) {
         if (!steps.empty() && steps.back().step == step) {
             steps.back().nCount += nCount;
@@ -134,17 +125,37 @@ std::vector<PictureSteps> CPictureTimes::GetSteps() const {
             steps.push_back({nCount, step});
         }
     };
-    Time time = m_parts.front().GetTime(0);
-    for (size_t i = 0; i < m_parts.size(); ++i) {
-        const CPart& part = m_parts[i];
-        const bool bLast = i + 1 == m_parts.size();
-        const uint32_t nCount = (bLast ? m_nCount : m_parts[i + 1].nFirst) - part.nFirst;
-        add(nCount - 1, part.step);
-        time += (nCount - 1) * part.step;
-        // The last one stays until the next part begins.
-        const Time last = bLast ? part.step : std::max<Time>(m_parts[i + 1].GetTime(m_parts[i + 1].nFirst) - time, 1us);
+    const Time tolerance = 150ms + m_announced;
+    std::vector<CSecond> ends(m_seconds.begin() + 1, m_seconds.end());
+    ends.push_back({m_nCount, GetEnd(m_nCount), GetEnd(m_nCount)});
+    uint32_t nFirst = 0;
+    Time time = m_seconds[0].begin;
+    for (auto next = ends.begin(); next != ends.end();) {
+        // As many seconds as even steps lead to, up to a gap.
+        Time shortest = 1us;
+        Time longest = Time::max();
+        bool bGap = false;
+        for (; next != ends.end() && !bGap; ++next) {
+            const int64_t nPictures = next->nFirst - nFirst;
+            const Time least = std::max(shortest, (next->before - tolerance - time) / nPictures);
+            const Time most = std::min(longest, std::max<Time>((next->before + tolerance - time) / nPictures, 1us));
+            if (least > most) break;
+            shortest = least;
+            longest = most;
+            bGap = next->begin > next->before;
+        }
+        const CSecond& end = *std::prev(next);
+        const bool bAsAnnounced = shortest <= m_announced && m_announced <= longest;
+        const Time step = bAsAnnounced ? m_announced : (shortest + longest) / 2;
+        const uint32_t nBeforeLast = end.nFirst - nFirst - 1;
+        time += nBeforeLast * step;
+        // The last picture stays until the next one.
+        const Time last = bGap ? std::max<Time>(end.begin - time, 1us) : step;
+        add(nBeforeLast, step);
         add(1, last);
         time += last;
+        nFirst = end.nFirst;
     }
+    if (steps.size() == 1 && steps[0].step == m_announced) steps.clear();
     return steps;
 }

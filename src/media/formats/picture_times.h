@@ -1,13 +1,15 @@
 // Finds out when the pictures of a recording were taken, so that it shows them at the right speed.
 //
 // Frames carry whole seconds, and key pictures a whole frame rate, which a camera may keep only nearly or not at all.
-// Pictures are spaced evenly: by the announced rate as long as that leads to the seconds they carry, otherwise by what
-// does. That is settled in hindsight, when later seconds have shown where a spacing leads.
+// So each second of the clock gets its place in the recording, and its pictures are spread over it: an odd one affects
+// only itself. In the end pictures are spaced evenly over as many seconds as that does for, at the announced rate where
+// it can be.
 //
 // A clock that jumps or stands still isn't followed. A gap in the stream lasts as long as the clock says.
 #pragma once
 
 #include <chrono>
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 
@@ -37,41 +39,32 @@ class CPictureTimes {
     std::vector<PictureSteps> GetSteps() const;
 
   private:
-    // Pictures that are evenly spaced.
-    struct CPart {
+    // Pictures that carry the same second.
+    struct CSecond {
         uint32_t nFirst;
-        uint32_t nAnchor;  // the picture whose time is known, which may be a later one
-        Time anchorTime;
-        Time step;
-
-        Time GetTime(uint32_t nPicture) const { return anchorTime + (int64_t{nPicture} - nAnchor) * step; }
+        Time begin;   // of the first picture
+        Time before;  // the end of the pictures before it: earlier than that when some are missing
     };
 
+    bool IsFull(uint32_t nPicture, Time gap) const;
     void GoOnAfterGap(uint32_t nPicture, Time gap);
-    void EndSecond(uint32_t nPicture, Time gap, bool bAdrift);
-    void LeadToSecond(uint32_t nPicture);
-    bool NarrowStep(uint32_t nPicture);
-    Time GetClockTime(uint32_t nPicture) const;
+    void EndSecond(uint32_t nPicture, Time gap);
+    void LearnStep();
+    Time GetStep(size_t nSecond) const;
+    Time GetEnd(uint32_t nPicture) const;
 
     const Time m_announced;
-    const Time m_tolerance;
     uint32_t m_nCount = 0;
 
     CFrameClock m_soundClock;
     int64_t m_nHeard = 0;  // seconds since the last picture
 
     CFrameClock m_clock;
-    Time m_second{};               // what it shows, without its jumps
-    uint32_t m_nSecondStart = 0;   // the first picture of that second
-    CPart m_lastSecond{};          // the one before, if it has been seen whole
-    uint32_t m_nInLastSecond = 0;  // its pictures; 0 while none has been seen whole
-    uint32_t m_nFullEnd = 0;  // the picture behind a second that is suspiciously full and waits for the next; else 0
-    Time m_fullGap{};
-    bool m_bAdrift = false;  // the clock has jumped or stood still, and is set by the pictures at its next second
-
-    std::vector<CPart> m_parts;
-    // Of the last part:
-    bool m_bAnchored = false;  // to the beginning of a second
-    Time m_shortest{};         // of the steps that lead to each second so far
-    Time m_longest{};          // 0 before there is any
+    std::vector<CSecond> m_seconds{{}};
+    Time m_second{};         // where the last one begins by the clock
+    bool m_bWhole = false;   // it has been seen from its beginning
+    bool m_bAdrift = false;  // the clock has jumped or stood still in it
+    size_t m_nRecent = 0;    // the first of the last few whole seconds
+    Time m_step;             // the shortest in them: a second with fewer pictures lacks some
+    Time m_stood{};          // how long the clock stood still in the second before, unless this one is as full
 };
