@@ -35,7 +35,8 @@ class Mp4TimesTest : public testing::Test {
     void Write(const Bytes& frame) { ASSERT_EQ(m_recorder.WriteFrame(frame.data(), frame.size()), 0); }
 
     // The clock's seconds begin somewhere between the recording's.
-    static uint32_t PackSecond(double time) {
+    uint32_t PackSecond(double time) const {
+        if (time >= m_heldFrom && time < m_heldTo) time = m_heldTo;
         return PackDateTime(Time64ToDateTime(1'700'000'000 + static_cast<int64_t>(std::floor(time + 0.4)), 0));
     }
 
@@ -73,6 +74,9 @@ class Mp4TimesTest : public testing::Test {
     uint8_t m_nAnnounced = 25;
     uint32_t m_nSequence = 0;
     std::vector<double> m_beeps;
+    // What is sent in between gets its time only at the end.
+    double m_heldFrom = 0;
+    double m_heldTo = 0;
 };
 
 TEST_F(Mp4TimesTest, HearsEachSoundOnceAndInTime) {
@@ -96,6 +100,27 @@ TEST_F(Mp4TimesTest, KeepsPicturesAndSoundTogetherAtEveryRate) {
         EXPECT_NEAR(pictures[7499], 599.92, 0.1);
         EXPECT_THAT(BeepTimes(m_strPath), ElementsAre(DoubleNear(300, 0.03), DoubleNear(599, 0.03)));
     }
+}
+
+TEST_F(Mp4TimesTest, KeepsPicturesAndSoundTogetherAfterAnOddSecond) {
+    m_beeps = {3, 11, 19};
+    const auto expectTogether = [&] {
+        EXPECT_EQ(m_recorder.Close(), 1);
+        EXPECT_NEAR(PictureTimes(m_strPath).back(), 19.96, 0.3);
+        EXPECT_THAT(BeepTimes(m_strPath), ElementsAre(DoubleNear(3, 0.03), DoubleNear(11, 0.3), DoubleNear(19, 0.3)));
+    };
+    m_heldFrom = 6.4;
+    m_heldTo = 7.6;
+    Send(0, 20, 25);
+    expectTogether();
+
+    m_heldTo = 0;
+    ASSERT_EQ(m_recorder.Open(m_strPath.c_str()), 1);
+    Send(0, 6.8, 25);
+    for (double time = 6.8; time < 7.9 - 1e-6; time += 0.04)
+        SendSound(time);  // the camera takes no pictures
+    Send(7.9, 20, 25);
+    expectTogether();
 }
 
 TEST_F(Mp4TimesTest, GivesLateSoundTheTimeOfThePictures) {

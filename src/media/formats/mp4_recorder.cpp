@@ -116,24 +116,25 @@ int32_t CMp4Recorder::WriteAudio(const FrameInfo& frame) {
     }
     const uint32_t nTime = GetPackedTime(frame);
     m_times->AddSound(nTime);
-    m_nAhead += (nTime > m_nPictureTime) - (nTime < m_nPictureTime);
     constexpr size_t kMostWaiting = 256 * 1024;
     if (m_sound.size() + frame.nPayloadLength > kMostWaiting) WriteWaitingSound();
-    m_soundBlocks.push_back({frame.nPayloadLength, std::max(m_times->GetCount(), 1U) - 1});
+    m_soundBlocks.push_back({frame.nPayloadLength, std::max(m_times->GetCount(), 1U) - 1, nTime > m_nPictureTime});
     m_sound.insert(m_sound.end(), frame.pPayload, frame.pPayload + frame.nPayloadLength);
     return 0;
 }
 
 void CMp4Recorder::WriteWaitingSound() {
     // Some devices send the sound of a second at once, behind its pictures. So a block comes no later than leaves room
-    // for those up to each next picture.
+    // for those up to each next picture; unless they belong to the pictures that follow.
     std::vector<CPictureTimes::Time> begins(m_soundBlocks.size());
     const uint8_t* pData = m_sound.data() + m_sound.size();
     auto latest = CPictureTimes::Time::max();
+    std::optional<uint32_t> nAhead;
     for (size_t i = m_soundBlocks.size(); i-- > 0;) {
         const SoundBlock& block = m_soundBlocks[i];
         pData -= block.nLength;
-        if (m_nAhead <= 0) latest = std::min(latest, m_times->GetTime(block.nPicture + 1));
+        if (block.bAhead) nAhead = block.nPicture;
+        if (nAhead != block.nPicture) latest = std::min(latest, m_times->GetTime(block.nPicture + 1));
         latest -= MP4_GetSoundDuration(*m_pMuxer, pData, block.nLength);
         begins[i] = std::min(latest, m_times->GetTime(block.nPicture));
     }
@@ -176,7 +177,6 @@ void CMp4Recorder::FinishFile() {
     }
     m_bSeenKey = false;
     m_times.reset();
-    m_nAhead = 0;
     MP4_FreeMuxer(m_pMuxer);
     m_params = {};
     m_bNewSound = false;

@@ -4,8 +4,8 @@
 // changes its picture or its sound in the middle, the file is finished and the recording goes on in a new one beside
 // it: after "gate.mp4" come "gate_1.mp4", "gate_2.mp4" and so on, past files that exist already.
 //
-// Sound takes the time of the pictures between which it comes. It waits in memory until that is known, for a second or
-// two.
+// Sound takes the time of the pictures between which it comes. It waits in memory until that is known, for two seconds
+// or three.
 //
 // Its owner lets one thread at a time call it.
 #pragma once
@@ -65,11 +65,11 @@ class CMp4Recorder {
     struct SoundBlock {
         size_t nLength;
         uint32_t nPicture;  // the one before it
+        bool bAhead;        // of that one's second
     };
     std::vector<SoundBlock> m_soundBlocks;
     std::vector<uint8_t> m_sound;  // what they hold
     uint32_t m_nPictureTime = 0;   // of the last picture, packed
-    int32_t m_nAhead = 0;  // blocks with a later second than the picture before them, less those with an earlier one
 
     std::string m_strPath;       // of the first file
     uint32_t m_nLastNumber = 0;  // in the name of the latest one

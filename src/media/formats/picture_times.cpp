@@ -40,15 +40,18 @@ bool CPictureTimes::Add(uint32_t nPackedTime, bool bFollows) {
         GoOnAfterGap(nPicture, gap);
         return false;
     }
-    if (bFull && stood == 0s) m_stood = (nPicture - m_seconds.back().nFirst) * m_step - gap;
+    const Time length = (nPicture - m_seconds.back().nFirst) * m_step;
+    if (bFull && stood == 0s) m_stood = length - gap;
+    // What is missing may come with the next second, and its sound then needs the room.
+    const bool bLacked = std::exchange(m_bLacks, length + 200ms < gap);
     EndSecond(nPicture, gap);
-    return m_stood == 0s && m_seconds.size() > 2;
+    return m_stood == 0s && (!m_bLacks || bLacked) && m_seconds.size() > 2;
 }
 
 // Whether the last second holds far more pictures than fit in it. Those that came late are missing in the seconds
 // before.
 bool CPictureTimes::IsFull(uint32_t nPicture, Time gap) const {
-    if (!m_bWhole || m_bAdrift || m_seconds.size() < m_nRecent + 3) return false;
+    if (!m_bWhole || m_bAdrift || m_seconds.size() < m_nRecent + 2) return false;
     constexpr std::chrono::milliseconds kTooMuch(800);
     const CSecond& last = m_seconds.back();
     const CSecond& from = m_stood > 0s ? last : m_seconds[m_nRecent];

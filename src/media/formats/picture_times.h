@@ -66,5 +66,6 @@ class CPictureTimes {
     bool m_bAdrift = false;  // the clock has jumped or stood still in it
     size_t m_nRecent = 0;    // the first of the last few whole seconds
     Time m_step;             // the shortest in them: a second with fewer pictures lacks some
+    bool m_bLacks = false;   // far fewer have come in the second before than fill it
     Time m_stood{};          // how long the clock stood still in the second before, unless this one is as full
 };
