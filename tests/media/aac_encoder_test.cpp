@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <fstream>
+#include <string>
 #include <vector>
 
 #include "platform/speech_decoder.h"
@@ -67,6 +70,25 @@ TEST(AacEncoderTest, GivesOutTheRestAtTheEnd) {
         take();
         EXPECT_EQ(sizes.size(), (nSamples + 1023) / 1024 + 1);
     }
+}
+
+long GetResidentKiB() {
+    std::ifstream status("/proc/self/status");
+    for (std::string strLine; std::getline(status, strLine);) {
+        if (strLine.starts_with("VmRSS:")) return std::atol(strLine.c_str() + 6);
+    }
+    return 0;
+}
+
+// Thirty cameras that begin a new file again and again.
+TEST(AacEncoderTest, TakesLittleMemoryForManyFiles) {
+    std::vector<AACEncContextPtr> contexts(30);
+    const long nBefore = GetResidentKiB();
+    for (int i = 0; i < 5; ++i) {
+        for (AACEncContextPtr& pContext : contexts)
+            ASSERT_EQ(AAC_EncOpen(pContext, 16000, 16, 1, AACDecoderKind::G711ALaw), 1024);
+    }
+    EXPECT_LT(GetResidentKiB() - nBefore, 50'000);
 }
 
 TEST(AacEncoderTest, TakesPcmInStereo) {

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <mutex>
+#include <optional>
 #include <ratio>
 #include <span>
 #include <string_view>
@@ -29,10 +31,56 @@ bool IsSpeech(AACDecoderKind kind) {
     return kind >= AACDecoderKind::Speech80 && kind <= AACDecoderKind::SpeechB200;
 }
 
+struct Encoder {
+    faacEncHandle handle = nullptr;
+    uint32_t nSampleRate = 0;
+    uint32_t nChannels = 0;
+    unsigned long nSamples = 0;  // the encoder's types
+    unsigned long nMaxOutputBytes = 0;
+};
+
+// FAAC takes 12 MB for an encoder and uses little of them, until the allocator has got such a block back once: from
+// then on it fills each with zeros. So encoders aren't closed. Once they hold nothing back any more they serve other
+// files.
+class CIdleEncoders {
+  public:
+    static CIdleEncoders& GetInstance() {
+        static auto* const pIdle = new CIdleEncoders;
+        return *pIdle;
+    }
+    std::optional<Encoder> Take(uint32_t nSampleRate, uint32_t nChannels) {
+        std::lock_guard lock(m_mutex);
+        const auto encoder = std::ranges::find_if(m_encoders, [&](const Encoder& idle) {
+            return idle.nSampleRate == nSampleRate && idle.nChannels == nChannels;
+        });
+        if (encoder == m_encoders.end()) return std::nullopt;
+        const Encoder taken = *encoder;
+        m_encoders.erase(encoder);
+        return taken;
+    }
+    void Put(const Encoder& encoder) {
+        std::lock_guard lock(m_mutex);
+        if (m_encoders.size() < m_encoders.capacity()) {
+            m_encoders.push_back(encoder);
+        } else {
+            faacEncClose(encoder.handle);
+        }
+    }
+
+  private:
+    static constexpr size_t kMostIdle = 256;
+
+    CIdleEncoders() { m_encoders.reserve(kMostIdle); }
+
+    std::mutex m_mutex;
+    std::vector<Encoder> m_encoders;
+};
+
 }  // namespace
 
 struct AACEncContext {
-    faacEncHandle hEncoder = nullptr;
+    Encoder encoder;
+    std::vector<int16_t> silence;  // that makes a frame
     AACDecoderKind kind{};
     uint32_t nSampleRate = 0;
     uint32_t nChannels = 0;
@@ -43,8 +91,9 @@ struct AACEncContext {
     std::vector<int16_t> pcm;    // decoded, waiting for a full frame
     uint64_t nEncoded = 0;       // samples
     std::vector<uint8_t> aac;
-    uint32_t nSwallowed = 0;
-    uint32_t nHeldBack = 0;  // frames to come after the last sample, once that is known
+    uint32_t nOldFrames = 0;  // to come of the silence behind the sound before, if the encoder has served already
+    uint32_t nHeldBack = kHeldBack;  // frames to come after the last sample
+    bool bFinished = false;          // that has come
 
     const SpeechDecoder* pDecoder = nullptr;
     SpeechDecoderState decoderState{};
@@ -52,7 +101,11 @@ struct AACEncContext {
     size_t nSpeechFill = 0;            // what has come of that frame, header included
 
     ~AACEncContext() {
-        if (hEncoder) faacEncClose(hEncoder);
+        if (encoder.handle) {
+            for (; nHeldBack > 0; --nHeldBack)
+                Encode(silence);
+            CIdleEncoders::GetInstance().Put(encoder);
+        }
         if (decoderState.pCodec) pDecoder->HI_VOICE_Free(decoderState);
     }
 
@@ -60,6 +113,7 @@ struct AACEncContext {
         return std::chrono::microseconds(nSamples / nChannels * std::micro::den / nSampleRate);
     }
     bool OpenEncoder();
+    bool MakeEncoder();
     bool OpenSpeechDecoder();
     void DecodeInput();
     void DecodeSpeech();
@@ -68,28 +122,44 @@ struct AACEncContext {
 };
 
 bool AACEncContext::OpenEncoder() {
-    unsigned long nSamples = 0;  // the encoder's types
-    unsigned long nMaxOutputBytes = 0;
     nRepeat = nSampleRate < kMinRate ? 2 : 1;
-    hEncoder = faacEncOpen(nSampleRate * nRepeat, nChannels, &nSamples, &nMaxOutputBytes);
-    if (!hEncoder) return false;
-    DebugLine("nInputSamples = %lu, nMaxOutputBytes = %lu\n", nSamples, nMaxOutputBytes);
+    const auto idle = CIdleEncoders::GetInstance().Take(nSampleRate * nRepeat, nChannels);
+    if (!idle && !MakeEncoder()) return false;
+    if (idle) encoder = *idle;
 
-    faacEncConfigurationPtr pConfig = faacEncGetCurrentConfiguration(hEncoder);
+    nInputSamples = static_cast<uint32_t>(encoder.nSamples) / nRepeat;
+    nInputCapacity = size_t{4} * nInputSamples;
+    input.reserve(nInputCapacity);
+    aac.resize(encoder.nMaxOutputBytes);
+    silence.resize(encoder.nSamples);
+    const char* const szVersion = faacEncGetCurrentConfiguration(encoder.handle)->name;
+    const uint32_t nSwallowed = szVersion && std::string_view(szVersion) >= "1.31" ? kSwallowed : 0;
+    nHeldBack -= nSwallowed;
+    if (idle) {
+        nOldFrames = nHeldBack - 1;
+    } else {
+        for (uint32_t i = 0; i < nSwallowed; ++i)
+            Encode(silence);
+    }
+    return true;
+}
+
+bool AACEncContext::MakeEncoder() {
+    Encoder made{nullptr, nSampleRate * nRepeat, nChannels};
+    made.handle = faacEncOpen(made.nSampleRate, nChannels, &made.nSamples, &made.nMaxOutputBytes);
+    if (!made.handle) return false;
+    DebugLine("nInputSamples = %lu, nMaxOutputBytes = %lu\n", made.nSamples, made.nMaxOutputBytes);
+
+    faacEncConfigurationPtr pConfig = faacEncGetCurrentConfiguration(made.handle);
     pConfig->aacObjectType = LOW;
     pConfig->allowMidside = 1;
     pConfig->outputFormat = ADTS_STREAM;
     pConfig->inputFormat = FAAC_INPUT_16BIT;
-    if (!faacEncSetConfiguration(hEncoder, pConfig)) return false;
-
-    nInputSamples = static_cast<uint32_t>(nSamples) / nRepeat;
-    nInputCapacity = size_t{4} * nInputSamples;
-    input.reserve(nInputCapacity);
-    aac.resize(nMaxOutputBytes);
-    if (pConfig->name && std::string_view(pConfig->name) >= "1.31") nSwallowed = kSwallowed;
-    std::vector<int16_t> silence(nSamples);
-    for (uint32_t i = 0; i < nSwallowed; ++i)
-        Encode(silence);
+    if (!faacEncSetConfiguration(made.handle, pConfig)) {
+        faacEncClose(made.handle);
+        return false;
+    }
+    encoder = made;
     return true;
 }
 
@@ -156,13 +226,14 @@ uint32_t AACEncContext::EncodeFrame() {
     return Encode(frame);
 }
 
-// Without samples it gives out one of the frames that the encoder holds back.
 uint32_t AACEncContext::Encode(std::span<int16_t> samples) {
     // The parameter's type is that of the widest samples; the configuration says that these have 16 bits.
     const int32_t nSize =
-        faacEncEncode(hEncoder, reinterpret_cast<int32_t*>(samples.data()), static_cast<uint32_t>(samples.size()),
+        faacEncEncode(encoder.handle, reinterpret_cast<int32_t*>(samples.data()), static_cast<uint32_t>(samples.size()),
                       aac.data(), static_cast<uint32_t>(aac.size()));
-    return static_cast<uint32_t>(std::max(nSize, 0));
+    if (nOldFrames == 0) return static_cast<uint32_t>(std::max(nSize, 0));
+    --nOldFrames;
+    return 0;
 }
 
 void AACEncCloser::operator()(AACEncContext* pContext) const {
@@ -211,9 +282,9 @@ const uint8_t* AAC_EncEncode(AACEncContext* pContext, uint32_t* pnOutLength) {
         *pnOutLength = pContext->EncodeFrame();
         return pContext->aac.data();
     }
-    if (pContext->nHeldBack == 0) return nullptr;
+    if (!pContext->bFinished || pContext->nHeldBack == 0) return nullptr;
     --pContext->nHeldBack;
-    *pnOutLength = pContext->Encode({});
+    *pnOutLength = pContext->Encode(pContext->silence);
     return pContext->aac.data();
 }
 
@@ -238,5 +309,5 @@ void AAC_EncFinish(AACEncContext& context) {
     context.DecodeInput();
     const size_t nFrames = (context.pcm.size() + context.nInputSamples - 1) / context.nInputSamples;
     context.pcm.resize(nFrames * context.nInputSamples);
-    context.nHeldBack = kHeldBack - context.nSwallowed;
+    context.bFinished = true;
 }
