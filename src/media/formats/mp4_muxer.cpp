@@ -147,10 +147,13 @@ std::chrono::microseconds GetDuration(const mp4track_t& audio, uint64_t nFrames)
     return std::chrono::microseconds(nFrames * kAacSamples * std::micro::den / audio.nSampleRate);
 }
 
-// What is missing of the sound up to a time.
+// What is missing of the sound up to a time; no more than the file is worth, since a few pictures may be years apart.
 std::chrono::microseconds GetMissingSound(const mp4muxer_t& muxer, std::chrono::microseconds time) {
-    if (!muxer.pAACContext) return time - GetDuration(muxer.audio, muxer.audio.samples.size());
-    return time - AAC_EncGetDuration(*muxer.pAACContext) - GetDuration(muxer.audio, muxer.audio.nSilentFrames);
+    const uint64_t nSilent = muxer.audio.nSilentFrames;
+    const auto sound = muxer.pAACContext ? AAC_EncGetDuration(*muxer.pAACContext) + GetDuration(muxer.audio, nSilent)
+                                         : GetDuration(muxer.audio, muxer.audio.samples.size());
+    const uint64_t nMostSilent = std::max(nSilent, 10'000 + GetPosition(muxer) / 8);
+    return std::min(time - sound, GetDuration(muxer.audio, nMostSilent - nSilent));
 }
 
 // A device sends a block when it is whole, and not always on the instant; and its time is only that of a picture.
