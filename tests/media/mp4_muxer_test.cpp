@@ -469,14 +469,15 @@ TEST_F(Mp4MuxerTest, ReportsAFailedWriteAndKeepsWhatWasWritten) {
     while (nWritten < 100 && Video({slice}) == 0)
         ++nWritten;
     const int32_t nNext = Video({slice});
+    const int32_t nFinished = MP4_StartWriteContent(*m_pMuxer);  // the index finds no more room than the pictures
     setrlimit(RLIMIT_FSIZE, &old);
     std::signal(SIGXFSZ, oldHandler);
 
     EXPECT_LT(nWritten, 12);
     EXPECT_EQ(nNext, -1);
-    EXPECT_EQ(MP4_StartWriteContent(*m_pMuxer), -1);
+    EXPECT_EQ(nFinished, -1);
     const auto samples = Mp4File(std::filesystem::path(m_strPath)).Samples("moov/trak");
-    EXPECT_GE(samples.size(), 6U);
+    EXPECT_GE(samples.size(), 8U);
     for (const Bytes& sample : samples)
         EXPECT_EQ(sample.size(), slice.size() + 4);
 }

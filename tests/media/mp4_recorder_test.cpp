@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <random>
 
 #include "media/mp4_reader.h"
@@ -211,6 +213,33 @@ TEST_F(Mp4RecorderTest, SurvivesRandomMedia) {
     }
     EXPECT_EQ(m_recorder.Close(), 1);
     EXPECT_GT(File().Samples("moov/trak").size(), 0U);
+}
+
+TEST_F(Mp4RecorderTest, GoesOnInTheNextFileOnceAFullDiskHasRoomAgain) {
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit old{};
+    getrlimit(RLIMIT_FSIZE, &old);
+    uint32_t nSequence = 0;
+    const auto record = [&](rlim_t nRoom) {  // a key picture and nine others
+        const rlimit limit{nRoom, old.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        for (int i = 0; i < 10; ++i) {
+            Bytes slice(50'000, 0x77);
+            std::ranges::copy(Slice(i == 0, 0), slice.begin());
+            slice.back() = static_cast<uint8_t>(++nSequence);
+            const Bytes frame = i == 0 ? KeyPicture(nSequence, slice) : OtherPicture(nSequence, slice);
+            m_recorder.WriteFrame(frame.data(), frame.size());
+        }
+    };
+    for (const rlim_t nRoom : {rlim_t{100}, rlim_t{100}, rlim_t{100}, rlim_t{520'000}, rlim_t{520'000}, old.rlim_cur})
+        record(nRoom);
+    setrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, oldHandler);
+    EXPECT_EQ(m_recorder.Close(), 0);
+    // The first has no pictures, and further such attempts are gone.
+    EXPECT_THAT(Numbers(File("gate_1.mp4"), "moov/trak"), ElementsAre(31, 32, 33, 34, 35, 36, 37, 38, 39, 40));
+    EXPECT_THAT(Numbers(File("gate_2.mp4"), "moov/trak"), ElementsAre(51, 52, 53, 54, 55, 56, 57, 58, 59, 60));
+    EXPECT_FALSE(std::filesystem::exists(m_folder / "gate_3.mp4"));
 }
 
 TEST(Mp4Recorder, ReportsWhatItCannotWrite) {

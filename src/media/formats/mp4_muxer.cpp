@@ -1,11 +1,15 @@
 #include "media/formats/mp4_muxer.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cinttypes>
 #include <cstring>
+#include <filesystem>
 #include <optional>
 #include <ratio>
 #include <span>
+#include <system_error>
 #include <utility>
 
 #include "media/formats/mp4_index.h"
@@ -32,11 +36,9 @@ uint64_t GetPosition(const mp4muxer_t& muxer) {
 
 int32_t Flush(mp4muxer_t& muxer) {
     const std::vector<uint8_t>& data = muxer.pending.GetData();
-    if (!muxer.bFailed && std::fwrite(data.data(), 1, data.size(), muxer.pFile.get()) == data.size()) {
-        muxer.nWritten += data.size();
-    } else {
-        muxer.bFailed = true;
-    }
+    const size_t nWritten = muxer.bFailed ? 0 : std::fwrite(data.data(), 1, data.size(), muxer.pFile.get());
+    muxer.nWritten += nWritten;
+    if (nWritten < data.size()) muxer.bFailed = true;
     muxer.pending.Clear();
     return muxer.bFailed ? -1 : 0;
 }
@@ -259,27 +261,46 @@ int32_t EncodeSound(mp4muxer_t& muxer, Bytes data, std::chrono::microseconds tim
     return nResult;
 }
 
-// Sets the length of the media box, which ends where the file ends now.
-bool CloseMediaBox(std::FILE* pFile) {
-    if (std::fseek(pFile, 0, SEEK_END) != 0) return false;
-    const off_t nEnd = ftello(pFile);
-    if (nEnd < 0) return false;
-    const uint64_t nSize = static_cast<uint64_t>(nEnd) - kMediaBoxAt;
+// Sets the length of the media box, which ends where the index begins.
+bool CloseMediaBox(const mp4muxer_t& muxer) {
+    const uint64_t nSize = muxer.nWritten - kMediaBoxAt;
     const bool bWide = nSize > UINT32_MAX;
     CByteWriter header;
-    header.U32BE(bWide ? 1 : static_cast<uint32_t>(nSize));
-    header.Text("mdat");
-    if (bWide) header.U64BE(static_cast<uint64_t>(nEnd) - kFreeBoxAt);
-    return std::fseek(pFile, bWide ? kFreeBoxAt : kMediaBoxAt, SEEK_SET) == 0 &&
+    header.U32BE(bWide ? 1 : 8);
+    header.Text(bWide ? "mdat" : "free");
+    if (bWide) {
+        header.U64BE(muxer.nWritten - kFreeBoxAt);
+    } else {
+        header.U32BE(static_cast<uint32_t>(nSize));
+        header.Text("mdat");
+    }
+    std::FILE* const pFile = muxer.pFile.get();
+    return std::fseek(pFile, kFreeBoxAt, SEEK_SET) == 0 &&
            std::fwrite(header.GetData().data(), 1, header.GetSize(), pFile) == header.GetSize() &&
-           std::fseek(pFile, 0, SEEK_END) == 0;
+           fseeko(pFile, static_cast<off_t>(muxer.nWritten), SEEK_SET) == 0;
 }
 
-// Forgets what a failed write has kept out of the file.
+// Writes the index behind the media. What a failed write has left there goes.
+bool WriteIndex(mp4muxer_t& muxer) {
+    const std::vector<uint8_t> index = MP4_MakeIndex(muxer);
+    std::FILE* const pFile = muxer.pFile.get();
+    if (!CloseMediaBox(muxer) || std::fwrite(index.data(), 1, index.size(), pFile) != index.size()) return false;
+    muxer.nWritten += index.size();
+    return !muxer.bFailed || ftruncate(fileno(pFile), static_cast<off_t>(muxer.nWritten)) == 0;
+}
+
+// Forgets what ends behind the media in the file.
 void DropLostSamples(mp4muxer_t& muxer) {
     for (mp4track_t* pTrack : {&muxer.video, &muxer.audio}) {
         std::erase_if(pTrack->samples, [&](auto& sample) { return sample.nOffset + sample.nSize > muxer.nWritten; });
     }
+}
+
+// On a full disk the index takes the place of the last media.
+void MakeRoomForIndex(mp4muxer_t& muxer) {
+    const uint64_t nMedia = muxer.nWritten - (kMediaBoxAt + 8);
+    muxer.nWritten -= std::min<uint64_t>(MP4_MakeIndex(muxer).size(), nMedia);
+    DropLostSamples(muxer);
 }
 
 }  // namespace
@@ -290,7 +311,9 @@ int32_t MP4_CreateMuxer(mp4muxer_ptr& pMuxer) {
 }
 
 int32_t MP4_OpenFile(mp4muxer_t& muxer, const char* szPath) {
-    muxer.pFile.reset(std::fopen(szPath, "wb"));
+    std::error_code error;
+    if (std::filesystem::is_fifo(szPath, error)) return -1;  // the lengths come last, and belong to the front
+    muxer.pFile.reset(std::fopen(szPath, "wbe"));
     if (!muxer.pFile) return -1;
     // What is pending here is written in large pieces, so that a failure is seen where it happens.
     std::setvbuf(muxer.pFile.get(), nullptr, _IONBF, 0);
@@ -360,12 +383,11 @@ int32_t MP4_StartWriteContent(mp4muxer_t& muxer) {
         WriteEncoded(muxer);
     }
     if (Flush(muxer) != 0) DropLostSamples(muxer);
-    std::FILE* const pFile = muxer.pFile.get();
-    const std::vector<uint8_t> index = MP4_MakeIndex(muxer);
-    if (!CloseMediaBox(pFile) || std::fwrite(index.data(), 1, index.size(), pFile) != index.size()) {
+    if (!WriteIndex(muxer)) {
         muxer.bFailed = true;
+        MakeRoomForIndex(muxer);
+        WriteIndex(muxer);
     }
-    muxer.nWritten += index.size();
     if (std::fclose(muxer.pFile.release()) != 0) muxer.bFailed = true;
     return muxer.bFailed ? -1 : 0;
 }

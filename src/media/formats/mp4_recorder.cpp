@@ -84,7 +84,8 @@ int32_t CMp4Recorder::WriteVideo(const FrameInfo& frame) {
     }
     m_nLastVideo = frame.nSequence;
     m_bUnbroken = true;
-    if (bKey && (IsPictureChanged(frame) || m_bNewSound)) {
+    const bool bBroken = !m_pMuxer || m_pMuxer->bFailed;  // a full disk may have room again
+    if (bKey && (bBroken || IsPictureChanged(frame) || m_bNewSound)) {
         StartNextFile();
         IsPictureChanged(frame);  // keeps the new file's values
     }
@@ -165,7 +166,14 @@ void CMp4Recorder::StartNextFile() {
         strNext = NumberedPath(m_strPath, ++m_nLastNumber);
     } while (std::filesystem::exists(strNext, error));
     MP4_CreateMuxer(m_pMuxer);
-    if (MP4_OpenFile(*m_pMuxer, strNext.c_str()) != 0) MP4_FreeMuxer(m_pMuxer);
+    if (MP4_OpenFile(*m_pMuxer, strNext.c_str()) == 0) return;
+    MP4_FreeMuxer(m_pMuxer);
+    RemoveLastFile();
+}
+
+void CMp4Recorder::RemoveLastFile() {
+    std::error_code error;
+    std::filesystem::remove(NumberedPath(m_strPath, m_nLastNumber--), error);
 }
 
 void CMp4Recorder::FinishFile() {
@@ -174,6 +182,8 @@ void CMp4Recorder::FinishFile() {
         if (m_times) m_pMuxer->video.steps = m_times->GetSteps();
         if (MP4_StartWriteContent(*m_pMuxer) != 0) m_bFailed = true;
         if (m_bSeenKey && m_pMuxer->video.samples.empty()) m_bFailed = true;
+        // A full disk would fill with attempts.
+        if (m_pMuxer->bFailed && m_pMuxer->video.samples.empty() && m_nLastNumber > 0) RemoveLastFile();
     }
     m_bSeenKey = false;
     m_times.reset();

@@ -2,7 +2,8 @@
 //
 // A file begins with a key picture. Whatever is lost in the stream, recording resumes at the next one. When the device
 // changes its picture or its sound in the middle, the file is finished and the recording goes on in a new one beside
-// it: after "gate.mp4" come "gate_1.mp4", "gate_2.mp4" and so on, past files that exist already.
+// it: after "gate.mp4" come "gate_1.mp4", "gate_2.mp4" and so on, past files that exist already. The same happens when
+// a file can't be written: once a full disk has room again, the next key picture begins a new one.
 //
 // Sound takes the time of the pictures between which it comes. It waits in memory until that is known, for two seconds
 // or three.
@@ -44,6 +45,7 @@ class CMp4Recorder {
     bool IsPictureChanged(const FrameInfo& frame);
     void WriteWaitingSound();
     void StartNextFile();
+    void RemoveLastFile();
     void FinishFile();
 
     mp4muxer_ptr m_pMuxer;
