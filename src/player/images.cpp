@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <fstream>
+#include <cstdio>
 #include <numbers>
 
 extern "C" {
@@ -95,8 +95,9 @@ bool SaveImage(const AVFrame& image, const std::string& strPath) {
                                   ? EncodeImage(image, AV_CODEC_ID_MJPEG, AV_PIX_FMT_YUVJ420P)
                                   : EncodeImage(image, AV_CODEC_ID_BMP, AV_PIX_FMT_BGR24);
     if (!pData) return false;
-    std::ofstream file(strPath, std::ios::binary);
-    file.write(reinterpret_cast<const char*>(pData->data), pData->size);
-    file.close();
-    return !file.fail();
+    std::FILE* const pFile = std::fopen(strPath.c_str(), "wbe");
+    if (!pFile) return false;
+    const auto nSize = static_cast<size_t>(pData->size);
+    const bool bWritten = std::fwrite(pData->data, 1, nSize, pFile) == nSize;
+    return std::fclose(pFile) == 0 && bWritten;
 }

@@ -26,13 +26,13 @@ struct LogFile {
 
     void Append(std::string_view strLine) {
         std::lock_guard lock(mutex);
-        if (!pFile) pFile = std::fopen(kLogFile, "a+b");
+        if (!pFile) pFile = std::fopen(kLogFile, "a+be");
         if (!pFile) return;
         std::fwrite(strLine.data(), 1, strLine.size(), pFile);
         std::fflush(pFile);
         if (++nLines < kMaxLines) return;
         std::fclose(pFile);
-        pFile = std::fopen(kLogFile, "w+b");
+        pFile = std::fopen(kLogFile, "w+be");
         nLines = 0;
     }
     void Close() {

@@ -1,6 +1,11 @@
 #include "runtime/sdk_file.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <filesystem>
 #include <system_error>
@@ -12,9 +17,14 @@ namespace {
 std::FILE* OpenFile(const char* szPath, const char* szMode) {
     std::error_code error;
     if (std::filesystem::is_directory(szPath, error)) return nullptr;  // fopen reads folders, too
-    std::FILE* pFile = std::fopen(szPath, szMode);
-    if (!pFile && szMode[0] == 'r' && std::strchr(szMode, '+')) pFile = std::fopen(szPath, "rb");
+    std::FILE* pFile = std::fopen(szPath, (std::string(szMode) + 'e').c_str());
+    if (!pFile && szMode[0] == 'r' && std::strchr(szMode, '+')) pFile = std::fopen(szPath, "rbe");
     return pFile;
+}
+
+bool IsPipe(std::FILE* pFile) {
+    struct stat state {};
+    return fstat(fileno(pFile), &state) == 0 && S_ISFIFO(state.st_mode);
 }
 
 }  // namespace
@@ -25,6 +35,7 @@ bool CSDKFile::Open(const char* szPath, const char* szMode) {
     CloseFile();
     m_pFile = OpenFile(szPath, szMode);
     if (!m_pFile) return false;
+    if (IsPipe(m_pFile)) std::setvbuf(m_pFile, nullptr, _IONBF, 0);  // closing it waits for nobody
     fseeko(m_pFile, 0, SEEK_END);
     m_nSize = std::max<int64_t>(ftello(m_pFile), 0);  // a pipe has none
     fseeko(m_pFile, 0, SEEK_SET);
@@ -42,14 +53,8 @@ bool CSDKFile::Write(const void* pData, size_t nLength) {
     if (!pData || nLength == 0) return true;
     CReadWriteMutexLock lock(m_mutex, false);
     if (!m_pFile) return false;
-    const auto* pNext = static_cast<const char*>(pData);
-    while (nLength > 0) {
-        const size_t nWritten = std::fwrite(pNext, 1, nLength, m_pFile);
-        if (nWritten == 0) return false;
-        pNext += nWritten;
-        nLength -= nWritten;
-    }
-    return true;
+    // A short count is a failure and no progress: what the stream held in its buffer is lost.
+    return std::fwrite(pData, 1, nLength, m_pFile) == nLength;
 }
 
 size_t CSDKFile::Read(void* pBuffer, size_t nSize) {
@@ -84,6 +89,17 @@ bool CSDKFile::Close() {
     }
     m_strPath.clear();
     return bStored;
+}
+
+void CSDKFile::CancelWrite() {
+    CReadWriteMutexLock lock(m_mutex, false);
+    if (!m_pFile || !IsPipe(m_pFile)) return;
+    const int nFile = fileno(m_pFile);
+    fcntl(nFile, F_SETFL, fcntl(nFile, F_GETFL) | O_NONBLOCK);
+    std::array<char, 4096> buffer;
+    while (read(nFile, buffer.data(), buffer.size()) > 0) {
+        // The write goes on, and finds that it must not wait any more.
+    }
 }
 
 bool CSDKFile::CloseFile() {

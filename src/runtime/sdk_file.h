@@ -31,6 +31,8 @@ class CSDKFile {
     // A file that Open created or emptied (the "w" modes), and that is still empty, is deleted: an aborted download
     // leaves nothing behind. False when the last bytes written could not be stored.
     bool Close();
+    // A write that waits for the reader of a pipe opened with "w+" fails.
+    void CancelWrite();
 
   private:
     bool CloseFile();

@@ -1,9 +1,11 @@
 #include "runtime/sdk_file.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -113,6 +115,23 @@ TEST_F(SdkFile, ReportsAFullDisk) {
     EXPECT_TRUE(file.Write("x", 1));  // still buffered
     EXPECT_FALSE(file.Close());
     EXPECT_TRUE(fs::exists("/dev/full"));
+}
+
+TEST_F(SdkFile, ReportsADiskThatWasFullForAMoment) {
+    static rlimit s_enough;
+    getrlimit(RLIMIT_FSIZE, &s_enough);
+    const auto pHandler = std::signal(SIGXFSZ, [](int) { setrlimit(RLIMIT_FSIZE, &s_enough); });
+    const rlimit small{100'000, s_enough.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    CSDKFile file;
+    ASSERT_TRUE(file.Open(Path("file").c_str(), "wb"));
+    const std::vector<char> data(30'000);
+    int nWritten = 0;
+    for (int i = 0; i < 10; ++i)
+        nWritten += file.Write(data.data(), data.size()) ? 1 : 0;
+    std::signal(SIGXFSZ, pHandler);
+    EXPECT_TRUE(file.Close());
+    EXPECT_EQ(nWritten, 9);
 }
 
 TEST_F(SdkFile, IsWrittenAndAskedByManyThreads) {
