@@ -73,6 +73,8 @@ class ILiveView {
     virtual int32_t StartRealStream() = 0;
     // True from before its stop is sent: a start that the device connection finds after that is void.
     virtual bool IsStopped() const { return false; }
+    // A piece of the stream was dropped, since too much of it waits. Never waits itself.
+    virtual void OnPieceDropped() {}
 };
 
 // --- A server at which devices register themselves

@@ -1,4 +1,7 @@
 // Live views: what the application gets of them, and snapshots.
+#include <fcntl.h>
+#include <sys/stat.h>
+
 #include <future>
 #include <list>
 #include <numeric>
@@ -74,6 +77,8 @@ TEST_F(LiveView, GoesOnSavingAfterAReconnectionAndALogoutFinishesTheFiles) {
     ASSERT_EQ(QVNET_SaveRealData(viewer.GetHandle(), strRaw.c_str()), 1);
     ASSERT_EQ(QVNET_SaveRealData(viewer.GetHandle(), strMp4.c_str()), 1);
     EXPECT_EQ(QVNET_SaveRealData(viewer.GetHandle(), (m_folder / "second.mp4").c_str()), 0);
+    EXPECT_EQ(std::system(("! ls -l /proc/self/fd | grep -F '" + m_folder / "" + "'").c_str()), 0)
+        << "children inherit the files";
     m_live.cameras.Send({1, 0}, clip, 333);
     EXPECT_TRUE(viewer.Gets(clip));
 
@@ -128,6 +133,72 @@ TEST_F(LiveView, TellsWhatCouldNotBeSaved) {
     EXPECT_EQ(QVNET_StopSaveRealData(viewer.GetHandle()), 0);
     EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_FILE);
     EXPECT_EQ(QVNET_StopSaveRealData(viewer.GetHandle()), 1);
+}
+
+// A pipe that nobody reads is as slow as a disk can be.
+class LiveViewIntoAPipe : public LiveView {
+  protected:
+    void SetUp() override {
+        Intervals().nCallbackEndWaitMs = 300;
+        ASSERT_EQ(mkfifo(m_strPipe.c_str(), 0600), 0);
+    }
+    void TearDown() override { Intervals().nCallbackEndWaitMs = 3000; }
+
+    const std::string m_strPipe = m_folder / "pipe";
+};
+
+TEST_F(LiveViewIntoAPipe, AStopDoesNotWaitForAReaderThatHasGone) {
+    CViewer viewer(m_lLoginID, 0);
+    ASSERT_EQ(QVNET_SaveRealData(viewer.GetHandle(), m_strPipe.c_str()), 1);
+    std::promise<Bytes> promise;
+    std::thread reader([&] {
+        std::ifstream pipe(m_strPipe, std::ios::binary);
+        Bytes read(9001);
+        pipe.read(reinterpret_cast<char*>(read.data()), std::ssize(read));
+        promise.set_value(read);
+    });
+    m_live.cameras.Send({0, 0}, MakeLiveBytes(1));
+    EXPECT_TRUE(viewer.Gets(MakeLiveBytes(1)));
+    EXPECT_TRUE(promise.get_future().get() == MakeLiveBytes(1));
+    reader.join();
+
+    const Bytes much = MakeLiveBytes(2, 300'000);
+    m_live.cameras.Send({0, 0}, much);
+    m_live.Sync(m_lLoginID);
+    EXPECT_EQ(QVNET_StopSaveRealData(viewer.GetHandle()), 0);
+    EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_FILE);
+    EXPECT_TRUE(viewer.Gets(much)) << "the view goes on";
+    EXPECT_EQ(QVNET_SaveRealData(viewer.GetHandle(), (m_folder / "next").c_str()), 1);
+    EXPECT_EQ(QVNET_StopSaveRealData(viewer.GetHandle()), 1);
+
+    std::filesystem::create_symlink(m_strPipe, m_folder / "pipe.mp4");
+    EXPECT_EQ(QVNET_SaveRealData(viewer.GetHandle(), (m_folder / "pipe.mp4").c_str()), 0);
+    ASSERT_EQ(QVNET_SaveRealData(viewer.GetHandle(), m_strPipe.c_str()), 1);
+    m_live.cameras.Send({0, 0}, much);
+    m_live.Sync(m_lLoginID);
+    EXPECT_EQ(QVNET_Logout(m_lLoginID), 1);
+}
+
+TEST_F(LiveViewIntoAPipe, TellsWhatWasDroppedBehindASlowDisk) {
+    SetSetting("stream.limit", "100000");
+    const int32_t lLoginID = m_live.LogIn(QVNET_LOGIN_ADDRESS_OLD);
+    ClearSetting("stream.limit");
+    CViewer viewer(lLoginID, 0);
+    ASSERT_EQ(QVNET_SaveRealData(viewer.GetHandle(), m_strPipe.c_str()), 1);
+    const CSocketHandle reader(open(m_strPipe.c_str(), O_RDONLY | O_NONBLOCK));
+    for (uint32_t i = 0; i < 30; ++i)
+        m_live.device.Push(CDeviceFrame(0xBC, MakeStreamBody(i, 10000)));
+    m_live.Sync(lLoginID);
+    Bytes piece(100'000);
+    EXPECT_TRUE(Await([&] {
+        while (read(reader.Get(), piece.data(), piece.size()) > 0) {
+            // all that has been kept
+        }
+        return viewer.GetBytes().size() >= 150'000;
+    }));
+    EXPECT_EQ(QVNET_StopSaveRealData(viewer.GetHandle()), 0);
+    EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_FILE);
+    QVNET_Logout(lLoginID);
 }
 
 TEST_F(LiveView, TellsOfAnMp4FileWithoutItsPictures) {

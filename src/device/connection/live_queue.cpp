@@ -3,6 +3,7 @@
 #include <atomic>
 #include <utility>
 
+#include "framework/session_interfaces.h"
 #include "runtime/callback_threads.h"
 #include "runtime/diagnostics.h"
 #include "transport/socket_engine.h"
@@ -25,6 +26,12 @@ void Deliver(CoreFrame::CCommMdl& watcher, const CoreFrame::CPduRef& pdu) noexce
     }
 }
 
+void TellOfDrop(const std::vector<CoreFrame::CCommMdlRef>& watchers) {
+    for (const CoreFrame::CCommMdlRef& watcher : watchers) {
+        if (auto* const pView = dynamic_cast<ILiveView*>(watcher.Get())) pView->OnPieceDropped();
+    }
+}
+
 }  // namespace
 
 CLiveQueue::CLiveQueue() : m_nLimit(CoreFrame::GetStreamLimit()), m_nKey(NextKey()) {}
@@ -32,8 +39,12 @@ CLiveQueue::CLiveQueue() : m_nLimit(CoreFrame::GetStreamLimit()), m_nKey(NextKey
 void CLiveQueue::Push(CoreFrame::CPduRef pdu, size_t nBytes, CWatchers watchers) {
     const size_t nCost = nBytes + kPieceCost;
     {
-        std::lock_guard lock(m_mutex);
-        if (m_bClosed || m_nCost + nCost > m_nLimit) return;
+        std::unique_lock lock(m_mutex);
+        if (m_bClosed) return;
+        if (m_nCost + nCost > m_nLimit) {
+            lock.unlock();
+            return TellOfDrop(*watchers);
+        }
         m_entries.push_back({std::move(pdu), nCost, std::move(watchers)});
         m_nCost += nCost;
         if (std::exchange(m_bDraining, true)) return;

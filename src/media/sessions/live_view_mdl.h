@@ -29,6 +29,7 @@ class CLiveViewMdl final : public CMediaCommMdl, public ILiveView {
     int32_t StartRealStream(const LiveViewParam& param);
     int32_t StartRealStream() override;
     bool IsStopped() const override { return m_bStopped; }
+    void OnPieceDropped() override { MissPiece(); }
     // Tells the device connection, and closes the stream.
     void StopRealStream();
 

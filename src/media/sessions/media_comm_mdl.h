@@ -87,6 +87,7 @@ class CMediaCommMdl : public CSDKMediaMdl, public IRenderOwner {
 
     void AddFlux(size_t nBytes);
     bool SavePiece(std::span<const uint8_t> piece) { return m_saver.Write(piece); }
+    void MissPiece() { m_saver.MissPiece(); }
 
     // Takes the next piece of the stream and hands over the pictures and blocks of sound that it completes, as far as
     // the flags ask for them and the stream is open. For one thread at a time, as the next one.

@@ -207,6 +207,7 @@ void CPlaybackMdl::OnStreamPopped(int32_t, int32_t nLevel) {
 }
 
 void CPlaybackMdl::OnStreamOverflow(int32_t) {
+    MissPiece();
     Fail();
 }
 

@@ -1,10 +1,36 @@
 #include "media/sessions/stream_saver.h"
 
+#include <chrono>
 #include <filesystem>
 #include <system_error>
 #include <utility>
 
 #include "media/formats/mp4_recorder.h"
+#include "runtime/intervals.h"
+
+// Has the files, unless another thread has kept them for too long.
+class CStreamSaver::CTurn {
+  public:
+    explicit CTurn(CStreamSaver& saver) : m_saver(saver) {
+        std::unique_lock lock(saver.m_mutex);
+        const std::chrono::milliseconds wait(Intervals().nCallbackEndWaitMs);
+        m_bHasFiles = saver.m_returned.wait_for(lock, wait, [&] { return !saver.m_bTaken; });
+        if (m_bHasFiles) saver.m_bTaken = true;
+    }
+    ~CTurn() {
+        if (!m_bHasFiles) return;
+        std::lock_guard lock(m_saver.m_mutex);
+        m_saver.m_bTaken = false;
+        m_saver.m_returned.notify_all();
+    }
+    CTurn(const CTurn&) = delete;
+    CTurn& operator=(const CTurn&) = delete;
+    explicit operator bool() const { return m_bHasFiles; }
+
+  private:
+    CStreamSaver& m_saver;
+    bool m_bHasFiles;
+};
 
 CStreamSaver::CStreamSaver() = default;
 CStreamSaver::~CStreamSaver() = default;
@@ -18,8 +44,8 @@ bool CStreamSaver::CanSaveTo(const char* szPath) {
 }
 
 bool CStreamSaver::Open(const char* szPath, bool bMp4) {
-    std::lock_guard lock(m_mutex);
-    if (m_bShut) return false;
+    const CTurn turn(*this);
+    if (!turn || m_bShut) return false;
     if (bMp4) {
         if (m_pRecorder) return false;
         auto pRecorder = std::make_unique<CMp4Recorder>();
@@ -32,38 +58,47 @@ bool CStreamSaver::Open(const char* szPath, bool bMp4) {
         }
         if (!m_rawFile.Open(szPath, "w+b")) return false;
     }
-    if (!m_bSaving.exchange(true)) m_bFailed = false;
+    if (!m_bSaving) m_bFailed = false;
+    m_bSaving = true;
     return true;
 }
 
 bool CStreamSaver::Write(std::span<const uint8_t> piece) {
     if (!m_bSaving || piece.empty()) return true;
-    std::lock_guard lock(m_mutex);
-    bool bWritten = !m_rawFile.IsOpen() || m_rawFile.Write(piece.data(), piece.size());
-    if (m_pRecorder && m_pRecorder->WriteFrame(piece.data(), piece.size()) != 0) bWritten = false;
+    const CTurn turn(*this);
+    bool bWritten = static_cast<bool>(turn);
+    if (turn) {
+        if (m_rawFile.IsOpen() && !m_rawFile.Write(piece.data(), piece.size())) bWritten = false;
+        if (m_pRecorder && m_pRecorder->WriteFrame(piece.data(), piece.size()) != 0) bWritten = false;
+        if (!m_bSaving) FinishFiles(false);  // somebody has given up waiting
+    }
     if (!bWritten) m_bFailed = true;
     return bWritten;
 }
 
 bool CStreamSaver::Close() {
     Finish(false);
-    std::lock_guard lock(m_mutex);
-    return !std::exchange(m_bFailed, false);
+    return !m_bFailed.exchange(false);
 }
 
 bool CStreamSaver::Finish(bool bWholeStream) {
-    std::lock_guard lock(m_mutex);
     m_bSaving = false;
-    if (m_pRecorder && m_pRecorder->Close(bWholeStream) == 0) m_bFailed = true;
-    m_pRecorder.reset();
-    if (m_rawFile.IsOpen() && !m_rawFile.Close()) m_bFailed = true;
+    if (const CTurn turn(*this); turn) {
+        FinishFiles(bWholeStream);
+    } else {
+        m_bFailed = true;
+        m_rawFile.CancelWrite();
+    }
     return !m_bFailed;
 }
 
+void CStreamSaver::FinishFiles(bool bWholeStream) {
+    if (m_pRecorder && m_pRecorder->Close(bWholeStream) == 0) m_bFailed = true;
+    m_pRecorder.reset();
+    if (m_rawFile.IsOpen() && !m_rawFile.Close()) m_bFailed = true;
+}
+
 void CStreamSaver::Shut() {
-    {
-        std::lock_guard lock(m_mutex);
-        m_bShut = true;
-    }
+    m_bShut = true;
     Close();
 }

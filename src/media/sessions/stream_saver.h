@@ -1,7 +1,11 @@
 // The files into which a session saves its stream: as it comes, as MP4, or both at once. For any number of threads.
+//
+// A write may hang, on a disk that is gone or a pipe that nobody reads. The others wait for it as long as for a
+// callback of the application, and fail then.
 #pragma once
 
 #include <atomic>
+#include <condition_variable>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -24,7 +28,11 @@ class CStreamSaver {
     bool Open(const char* szPath, bool bMp4);
     // False when a file couldn't take the piece; true without files.
     bool Write(std::span<const uint8_t> piece);
-    // Finishes the files. False when anything couldn't be written since they were opened.
+    // A piece of the stream won't come, and the files lack it. Never waits.
+    void MissPiece() {
+        if (m_bSaving) m_bFailed = true;
+    }
+    // Finishes the files. False when they lack anything that has come since they were opened.
     bool Close();
     // The same at the end of the stream; a later Close still tells of a failure. A stream that has come whole must have
     // left its pictures in an MP4 file, too.
@@ -33,10 +41,17 @@ class CStreamSaver {
     void Shut();
 
   private:
+    class CTurn;
+
+    void FinishFiles(bool bWholeStream);
+
     std::atomic<bool> m_bSaving{false};  // lets a session that saves nothing pass without the lock
-    std::mutex m_mutex;                  // guards all that follows
+    std::atomic<bool> m_bFailed{false};
+    std::atomic<bool> m_bShut{false};
+
+    std::mutex m_mutex;  // guards m_bTaken
+    std::condition_variable m_returned;
+    bool m_bTaken = false;  // one thread at a time has the files, which follow
     CSDKFile m_rawFile;
     std::unique_ptr<CMp4Recorder> m_pRecorder;
-    bool m_bFailed = false;
-    bool m_bShut = false;
 };
