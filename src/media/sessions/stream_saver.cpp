@@ -1,6 +1,10 @@
 #include "media/sessions/stream_saver.h"
 
+#include <unistd.h>
+
+#include <cerrno>
 #include <chrono>
+#include <cstring>
 #include <filesystem>
 #include <system_error>
 #include <utility>
@@ -35,12 +39,17 @@ class CStreamSaver::CTurn {
 CStreamSaver::CStreamSaver() = default;
 CStreamSaver::~CStreamSaver() = default;
 
-// A new file is deleted when the probe closes it, for it is empty.
+// What is there isn't opened: whoever reads a pipe would take that for the whole. A new file is deleted when the probe
+// closes it, for it is empty.
 bool CStreamSaver::CanSaveTo(const char* szPath) {
     std::error_code error;
-    const bool bIsThere = std::filesystem::exists(std::filesystem::symlink_status(szPath, error));
-    CSDKFile probe;
-    return probe.Open(szPath, bIsThere ? "a+b" : "w+b");
+    if (!std::filesystem::exists(std::filesystem::symlink_status(szPath, error))) {
+        CSDKFile probe;
+        return probe.Open(szPath, "w+b");
+    }
+    if (strnlen(szPath, CSDKFile::kMaxPath) == CSDKFile::kMaxPath) return false;
+    if (std::filesystem::is_directory(szPath, error)) return false;
+    return access(szPath, W_OK) == 0 || errno == ENOENT;  // a link to a file that is yet to be made
 }
 
 bool CStreamSaver::Open(const char* szPath, bool bMp4) {
