@@ -183,7 +183,8 @@ QVNET_API int32_t QVNET_Logout(int32_t lLoginID);
  * have ended       playbacks, downloads, talks, transfers, serial channels, tunnels, searches of faces and sensors
  * must be renewed  subscriptions to F6 events, GPS reports, debug records and sensor values; searches in an F6 log
  *
- * A login keeps the password that it was made with: log in anew when that has changed.
+ * A device is tried every ten seconds. One that has refused the user, the password or a locked account twice in a row
+ * is tried every ten minutes: it would lock the account for everybody. After a change of the password log in anew.
  */
 QVNET_API void QVNET_SetAutoReconnect(ReconnectCallBack pCallBack, void* pUser);
 

@@ -41,6 +41,7 @@ struct CIntervals {
     std::atomic<uint32_t> nLastEventsMs{10000};      // for the events of one that ends
     std::atomic<uint32_t> nUnfinishedLoginMs{1000};  // between two looks at a login call that hasn't returned
     std::atomic<uint32_t> nReconnectMs{10000};       // between two attempts to restore them
+    std::atomic<uint32_t> nRefusedUserMs{600000};    // the same where a device goes on refusing the user
 
     // NAT traversal. Its client counts in seconds of this length, so that a test can let them all pass faster.
     std::atomic<uint32_t> nNatSecondMs{1000};

@@ -121,6 +121,32 @@ TEST_F(SessionTest, NothingIsSentWhileTheDeviceRefusesTheNewLogin) {
     EXPECT_EQ(QVNET_SetupRecordState(lLoginID, "\1", 1), 1);
 }
 
+// The password may have been changed. Devices lock an account whose password is wrong too often, for everybody.
+TEST_F(SessionTest, AWrongPasswordIsNotRepeatedAtEveryTurn) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    const uint32_t nUsualWait = Intervals().nRefusedUserMs;
+    for (const int nReason : {CLoginDesk::kWrongPassword, CLoginDesk::kNoSuchUser, CLoginDesk::kLocked}) {
+        SCOPED_TRACE(nReason);
+        CSimulatedDevice device;
+        const int32_t lLoginID = LogIn(device);
+        device.ForgetRequests();
+        // Each attempt asks for a challenge first. Only refusals of the user count, and only in a row.
+        device.Disturb(0xD2, {.refusal = nReason});
+        device.Disturb(0xD2, {.refusal = CLoginDesk::kBusy}, 2);
+        device.Disturb(0xD2, {.refusal = nReason}, 2);
+        device.Disturb(0xD2, {.refusal = CLoginDesk::kBusy}, 4);  // the last one comes first
+        device.DropLinks();
+        device.WaitFor(0xD2, 12);
+        std::this_thread::sleep_for(10 * std::chrono::milliseconds(Intervals().nReconnectMs));
+        EXPECT_EQ(device.CountRequests(0xD2), 12U);
+        device.StopDisturbing();
+        Intervals().nRefusedUserMs = 100;
+        EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID)));
+        Intervals().nRefusedUserMs = nUsualWait;
+        EXPECT_EQ(QVNET_Logout(lLoginID), 1);
+    }
+}
+
 // An order to reconnect may be late, and find the connection lost again.
 TEST_F(SessionTest, ALoginThatIsBackTooEarlyIsStillRestored) {
     QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);

@@ -233,9 +233,10 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
         AX_OS::CRefPtr<CDvripLogin> request;    // of the first login; the later ones are made from it
         AX_OS::CRefPtr<CDvripLoginAck> answer;  // that is being completed
         bool bReconnect = false;
-        bool bRefused = false;   // by the device, whose link may still be open
-        bool bReported = false;  // the device is known to be there
-        uint32_t nLosses = 0;    // that have been reported
+        bool bRefused = false;     // by the device, whose link may still be open
+        int32_t nUserRefused = 0;  // so many times in a row: each may bring the device closer to locking the account
+        bool bReported = false;    // the device is known to be there
+        uint32_t nLosses = 0;      // that have been reported
         std::string strRequester;
     };
     mutable std::mutex m_loginMutex;

@@ -23,6 +23,11 @@ std::string GetDigest(const std::string& strText) {
     return strDigest.substr(0, strDigest.find('\0'));
 }
 
+// For the password or the name, or because the account is locked.
+bool IsUserRefused(const CDvripLoginAck& answer) {
+    return answer.m_nResult == 1 && (answer.m_nReason == 0 || answer.m_nReason == 1 || answer.m_nReason == 4);
+}
+
 }  // namespace
 
 void CDeviceCommMdl::LoginReq(const Request& request) {
@@ -64,6 +69,8 @@ bool CDeviceCommMdl::BeginLogin(const CRefPtr<CDvripLogin>& request) {
         if (request || m_login.eState >= kOpening) return false;
         if (now - m_login.begin < wait) return false;
     }
+    const bool bLocksAccount = m_login.bRefused && m_login.nUserRefused > 1;
+    if (bLocksAccount && now - m_login.begin < std::chrono::milliseconds(Intervals().nRefusedUserMs)) return false;
     if (request) {
         m_login.request = request;
         m_login.strRequester = request->GetSrcCommMdl();
@@ -346,6 +353,7 @@ void CDeviceCommMdl::EndLogin(const CRefPtr<CDvripLoginAck>& answer) {
     if (!bLost) {
         m_login.eState = bAccepted ? kLoggedIn : kLoggedOut;
         m_login.bRefused = !bAccepted;
+        m_login.nUserRefused = IsUserRefused(*answer) ? m_login.nUserRefused + 1 : 0;
     }
     m_login.bReported |= bAccepted;
     const bool bReconnect = m_login.bReconnect;
