@@ -140,9 +140,8 @@ void CControlFuncMdl::DeviceOffline(const Offline& message) {
     WriteLog("CControlFuncMdl::DeviceOffline, %s:%d, serial = %s. nId = %d.", device.strAddress.c_str(),
              static_cast<int32_t>(device.nPort), device.strSerial.c_str(), device.nLoginId);
     if (device.nLoginId <= 0) {
-        DataCenter().DelReverseDevice(device.strSerial);
-        TellServer(device, QVNET_SERVICE_DISCONNECT);
-        return;
+        DataCenter().DelReverseDevice(device.strSerial, message->GetSrcCommMdl(), true);
+        return DataCenter().AdmitWaitingDevices();
     }
     if (const auto apiMdl = DataCenter().GetApiCommMdl(device.nLoginId)) apiMdl->OnDeviceLost();
     {
@@ -154,7 +153,10 @@ void CControlFuncMdl::DeviceOffline(const Offline& message) {
 
 void CControlFuncMdl::DeviceConnect(const CDeviceEvent& device) {
     if (device.nLoginId <= 0) {
-        if (device.nListenServerId > 0) TellServer(device, QVNET_SERVICE_CONNECT);
+        const int32_t nId = device.nListenServerId;
+        if (const auto server = DataCenter().GetListenServer(nId)) {
+            PostServiceEvent(*server, nId, QVNET_SERVICE_CONNECT, device);
+        }
         return;
     }
     {
@@ -165,17 +167,6 @@ void CControlFuncMdl::DeviceConnect(const CDeviceEvent& device) {
         m_reconnecting.erase(it);
     }
     m_threads.Post(device.nLoginId, [this, device] { Restore(device); });
-}
-
-void CControlFuncMdl::TellServer(const CDeviceEvent& device, int32_t nEvent) {
-    const int32_t nId = device.nListenServerId;
-    const auto server = DataCenter().GetListenServer(nId);
-    if (!server) return;
-    if (auto event = MakeServiceEvent(*server, nId, nEvent, device)) {
-        CCallbackThreads::Events().Post(GetServiceKey(nId), [nId, event = std::move(event)] {
-            if (DataCenter().GetListenServer(nId)) event();  // else the application has stopped it
-        });
-    }
 }
 
 // --- Lost sessions
@@ -217,6 +208,7 @@ void CControlFuncMdl::EndOrReconnect(const Offline& message, bool bEventsTold) {
         if (callback) callback(nLoginID, device.strAddress.c_str(), static_cast<int32_t>(device.nPort));
         WriteLog("CControlFuncMdl::onDealBusiness, After DISCON CALLBACK, %s:%d, serial = %s. nId = %d.",
                  device.strAddress.c_str(), static_cast<int32_t>(device.nPort), device.strSerial.c_str(), nLoginID);
+        if (!bReconnect) DataCenter().AdmitWaitingDevices();
     });
     if (!bReconnect) return;
     {

@@ -60,7 +60,6 @@ class CControlFuncMdl final : public CoreFrame::CSvrFuncMdl {
     // Events of devices.
     void DeviceOffline(const Offline& message);
     void DeviceConnect(const CDeviceEvent& device);
-    static void TellServer(const CDeviceEvent& device, int32_t nEvent);
 
     // Lost sessions.
     std::chrono::milliseconds onDealBusiness();

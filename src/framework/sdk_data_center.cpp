@@ -169,13 +169,17 @@ bool CSDKDataCenter::EndLogin(int32_t nLoginID, bool bLost) {
     // From here on the login gets no further module.
     ShutGates(CCallbackGate::OfLogin(nLoginID));
     UnregisterCommMdl(node.mapped().strApiTag);
-    if (record) DelReverseDevice(record->GetReverseSerial());
+    // The application, which has never had the login, only knows the device.
+    const bool bUnknown = record && !record->IsLoginFinished();
+    if (record) DelReverseDevice(record->GetReverseSerial(), node.mapped().strDeviceTag, bUnknown);
     UnregisterCommMdl(node.mapped().strDeviceTag);
     CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(nLoginID, true);
     CancelCallbacks(nLoginID);
     lock.lock();
     m_endingLogins.erase(nLoginID);
     m_loginEnded.notify_all();
+    lock.unlock();
+    if (!bLost) AdmitWaitingDevices();
     return true;
 }
 
@@ -317,23 +321,30 @@ int32_t CSDKDataCenter::GetHandleType(int32_t nHandle) {
 
 // --- Devices that have registered themselves
 
-bool CSDKDataCenter::AddReverseDevice(const std::string& strSerial, const std::string& strModule, int32_t nServerId) {
+bool CSDKDataCenter::AddReverseDevice(const std::string& strSerial, const std::string& strModule, int32_t nServerId,
+                                      const CDeviceEvent& event) {
     const auto nMax = static_cast<size_t>(GetSettingNumber("server.max_devices", kMaxReverseDevices));
     std::lock_guard lock(m_mutex);
     if (m_listenServers.count(nServerId) == 0) return false;
     if (m_reverseDevices.size() >= nMax && m_reverseDevices.count(strSerial) == 0) return false;
-    const auto [it, bNew] = m_reverseDevices.try_emplace(strSerial, ReverseDevice{strModule, false, nServerId});
+    const auto [it, bNew] = m_reverseDevices.try_emplace(strSerial, ReverseDevice{strModule, false, nServerId, event});
     if (bNew) return true;
     if (strModule.empty() || !it->second.strModule.empty() || it->second.nServerId != nServerId) return false;
     it->second.strModule = strModule;
     return true;
 }
 
-void CSDKDataCenter::DelReverseDevice(const std::string& strSerial) {
+void CSDKDataCenter::DelReverseDevice(const std::string& strSerial, const std::string& strModule, bool bTell) {
     std::unique_lock lock(m_mutex);
-    const auto node = m_reverseDevices.extract(strSerial);
+    const auto it = m_reverseDevices.find(strSerial);
+    if (it == m_reverseDevices.end() || (!strModule.empty() && it->second.strModule != strModule)) return;
+    const auto node = m_reverseDevices.extract(it);
+    const int32_t nServerId = node.mapped().nServerId;
+    const auto server = m_listenServers.find(nServerId);
+    if (bTell && server != m_listenServers.end()) {
+        PostServiceEvent(*server->second, nServerId, QVNET_SERVICE_DISCONNECT, node.mapped().event);
+    }
     lock.unlock();
-    if (node.empty()) return;
     WriteLog("CSDKDataCenter::DelReverseDevice, serial = %s.", strSerial.c_str());
     UnregisterCommMdl(node.mapped().strModule);
 }
@@ -408,6 +419,14 @@ CRefPtr<IListenServer> CSDKDataCenter::GetListenServer(int32_t nId) const {
     std::lock_guard lock(m_mutex);
     const auto it = m_listenServers.find(nId);
     return it == m_listenServers.end() ? nullptr : it->second;
+}
+
+void CSDKDataCenter::AdmitWaitingDevices() const {
+    std::unique_lock lock(m_mutex);
+    const auto servers = m_listenServers;
+    lock.unlock();
+    for (const auto& [nId, server] : servers)
+        server->OnSerialFree();
 }
 
 // --- Searches

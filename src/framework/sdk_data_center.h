@@ -16,6 +16,7 @@
 
 #include "framework/data_center.h"
 #include "framework/session_interfaces.h"
+#include "message/inner_messages.h"
 #include "protocol/parsers.h"
 #include "runtime/id_pool.h"
 
@@ -72,12 +73,15 @@ class CSDKDataCenter : public CDataCenter {
         std::string strModule;  // the device connection; empty while the serial is only reserved
         bool bTaken = false;    // by a login
         int32_t nServerId = 0;
+        CDeviceEvent event{};  // what the application is told of it
     };
     // Without a module it reserves the serial, and the same server may add the module later. False when the serial has
     // a record already, the server has been removed, or there are too many (10000, the setting "server.max_devices").
-    bool AddReverseDevice(const std::string& strSerial, const std::string& strModule, int32_t nServerId);
-    // Stops the device connection.
-    void DelReverseDevice(const std::string& strSerial);
+    bool AddReverseDevice(const std::string& strSerial, const std::string& strModule, int32_t nServerId,
+                          const CDeviceEvent& event = {});
+    // Stops the device connection. With the name of one, only that: the serial may have another by now. The application
+    // is told that the device is gone, if it is to be, and hears of the next one with the serial after that.
+    void DelReverseDevice(const std::string& strSerial, const std::string& strModule = {}, bool bTell = false);
     // The record as it was before it is marked as taken; nothing for an unknown serial.
     std::optional<ReverseDevice> GetReverseDevice(const std::string& strSerial, bool bMarkTaken);
 
@@ -88,6 +92,8 @@ class CSDKDataCenter : public CDataCenter {
     // for an unknown one.
     bool DelListenServer(int32_t nId);
     AX_OS::CRefPtr<IListenServer> GetListenServer(int32_t nId) const;
+    // For whoever has ended a device, once the application has been told: another with its serial may be waiting.
+    void AdmitWaitingDevices() const;
 
     // --- Searches. These modules are not registered.
 

@@ -11,6 +11,9 @@
 std::function<void()> MakeServiceEvent(const IListenServer& server, int32_t nServerId, int32_t nEvent,
                                        const CDeviceEvent& device);
 
+// Has it called in its turn, unless the server is removed before.
+void PostServiceEvent(const IListenServer& server, int32_t nServerId, int32_t nEvent, const CDeviceEvent& device);
+
 // The events of a server run in order. Logins have the positive keys.
 constexpr int64_t GetServiceKey(int32_t nServerId) {
     return -int64_t{nServerId};

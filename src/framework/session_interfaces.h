@@ -82,5 +82,7 @@ class ILiveView {
 class IListenServer : public AX_OS::IReferable {
   public:
     virtual void StopServer() = 0;
+    // A device that waits for its serial may have it now.
+    virtual void OnSerialFree() {}
     virtual CCallbackPair<ServiceCallBack> GetServiceCallback() const = 0;
 };

@@ -59,8 +59,6 @@ class CSDKTcpClient : public CPduSocket<TPTCPClient> {
     uint32_t GetConState() const override { return IsConnected() ? m_nConState.load() : 0; }
     void SetConState(uint32_t nState) override { m_nConState = nState; }
 
-    std::chrono::steady_clock::time_point GetCreationTime() const { return m_created; }
-
   private:
     int32_t onData(uint32_t nEngineId, int32_t nConnId, std::span<const uint8_t> data,
                    const CNetAddress& source) override;
@@ -68,7 +66,6 @@ class CSDKTcpClient : public CPduSocket<TPTCPClient> {
     int32_t onConnect(uint32_t nEngineId, int32_t nConnId, const CNetAddress& peer, bool bSuccess) override;
     int32_t onDisconnect(uint32_t nEngineId, int32_t nConnId) override;
 
-    const std::chrono::steady_clock::time_point m_created = std::chrono::steady_clock::now();
     std::atomic<uint32_t> m_nConState{1};
 };
 

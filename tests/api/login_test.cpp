@@ -103,6 +103,74 @@ TEST_F(LoginTest, ByTheSerialOfADeviceThatHasRegistered) {
     }
 }
 
+// Devices that dial in, and the application that hears of them.
+class DialledIn : public ApiTest {
+  protected:
+    DialledIn() : m_lServerID(QVNET_ListenServer("127.0.0.1", m_nPort, 0, CEvents::OnService, &m_events)) {
+        EXPECT_GT(m_lServerID, 0);
+    }
+    std::string Told(int32_t nEvent) const {
+        return "server " + std::to_string(m_lServerID) + " " + std::to_string(nEvent) + " 127.0.0.1 SIM0000001";
+    }
+    CLoginResult LogIn(const char* szPassword, uint32_t nWaitMs = 30000) const {
+        LoginRequestV30 request = MakeLogin(m_device);
+        request.nLoginType = QVNET_LOGIN_REGISTERED;
+        SafeStrCopy(request.szAddress, m_device.GetSettings().strSerial);
+        SafeStrCopy(request.szPassword, std::string(szPassword));
+        return ::LogIn(request, nWaitMs);
+    }
+
+    const uint16_t m_nPort = FindFreePort();
+    const int32_t m_lServerID;
+    CSimulatedDevice m_device{{.nChannels = 2, .bQuick = false}};
+};
+
+TEST_F(DialledIn, ALoginThatFailsEndsTheDeviceAndTellsIt) {
+    struct Case {
+        const char* szPassword;
+        uint32_t nWaitMs;
+        uint32_t nError;
+    };
+    int nTimes = 0;
+    for (const Case& wrong : {Case{"mistyped", 30000, QVNET_LOGIN_PASSWORD_WRONG}, Case{"", 50, QVNET_LOGIN_TIMEOUT}}) {
+        ++nTimes;
+        m_device.Register(m_nPort);
+        ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT), nTimes));
+        if (wrong.nError == QVNET_LOGIN_TIMEOUT) m_device.Disturb(0xD2, {.nCopies = 0});
+        EXPECT_EQ(LogIn(wrong.szPassword, wrong.nWaitMs).error.nCode, wrong.nError);
+        EXPECT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_DISCONNECT), nTimes));
+        m_device.WaitForLinks(CDeviceLink::kMain, 0);
+    }
+    m_device.StopDisturbing();
+    m_device.Register(m_nPort);
+    ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT), 3));
+    EXPECT_EQ(QVNET_Logout(LogIn("simulated").lLoginID), 1);
+    m_device.WaitForLinks(CDeviceLink::kMain, 0);
+    EXPECT_EQ(m_events.CountOf(Told(QVNET_SERVICE_DISCONNECT)), 2);  // a logout is no news
+}
+
+TEST_F(DialledIn, ADeviceThatDialsAgainIsTakenWhenItsOldLoginEnds) {
+    Intervals().nOfflineHoldMs = 500;
+    m_device.Register(m_nPort);
+    ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT)));
+    int32_t lLoginID = LogIn("simulated").lLoginID;
+    for (int i = 1; i <= 2; ++i) {
+        ASSERT_GT(lLoginID, 0);
+        m_device.DropLinks();
+        m_device.Register(m_nPort);  // is lost again, too
+        m_device.DropLinks();
+        m_device.Register(m_nPort);
+        m_device.RegisterSub(m_nPort, 2, 0);
+        ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT), i + 1));
+        EXPECT_TRUE(m_events.Has(Event("lost", lLoginID)));
+        lLoginID = LogIn("simulated").lLoginID;
+        SetValue(m_device, 0, "again");
+        EXPECT_EQ(AskValue(lLoginID, 0), "again");
+        EXPECT_EQ(m_device.CountLinks(CDeviceLink::kMedia), 1U);
+    }
+    EXPECT_EQ(m_events.CountOf(Told(QVNET_SERVICE_DISCONNECT)), 0);
+}
+
 TEST(LoginBySerial, AsksTheNatService) {
     const CNatSeconds seconds(20);
     CNatService service;

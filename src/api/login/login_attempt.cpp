@@ -156,6 +156,7 @@ CLoginOutcome CLoginAttempt::Run() {
     if (IsRegisteredLogin(target.nLoginType)) {
         const CLoginOutcome taken = TakeRegisteredDevice(target.strAddress, strDevice);
         if (taken.nError != kSuccess) return taken;
+        CSDKDataCenter::GetInstance().SetDeviceCommTag(login.GetId(), strDevice);  // which ends with the login
     }
     const CRefPtr<CSDKDeviceInfo> record(new CSDKDeviceInfo(target));
     CSDKDataCenterEx::GetInstance().AddDeviceInfo(login.GetId(), record);

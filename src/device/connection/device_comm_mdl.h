@@ -75,6 +75,7 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
     bool IsPeerKnown() const override { return m_bAccepted; }
     void SetReverseClient(int32_t nServerId, const CRegistration& registration,
                           const AX_OS::CRefPtr<CSDKTcpClient>& link, uint8_t nLinkType, uint16_t nChannel) override;
+    bool IsThere() const override;
 
     CDeviceCommInfo GetDeviceInfo() const override;
 

@@ -290,6 +290,11 @@ bool CDeviceCommMdl::ParseLoginExtra(std::string_view strText, std::string& strA
 
 // --- After the exchange
 
+bool CDeviceCommMdl::IsThere() const {
+    std::lock_guard lock(m_loginMutex);
+    return m_login.bReported;
+}
+
 void CDeviceCommMdl::AcceptLogin(const CRefPtr<CDvripLoginAck>& answer) {
     constexpr uint8_t kClaimWait = 8;
     const bool bAnalytics = answer->m_nDeviceType >= 141 && answer->m_nDeviceType <= 159;

@@ -19,6 +19,7 @@ class IReverseDevice {
     static constexpr uint8_t kMainType = 1;
 
     virtual ~IReverseDevice() = default;
+    virtual bool IsThere() const { return true; }  // false once its main link, or any other, is lost
     // Takes a connection over, and becomes its listener. The first one is the main link. The channel of a further one
     // counts from 1; 0 is any.
     virtual void SetReverseClient(int32_t nServerId, const CRegistration& registration,

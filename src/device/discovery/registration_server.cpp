@@ -1,6 +1,9 @@
 #include "device/discovery/registration_server.h"
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
+#include <ranges>
 #include <string>
 
 #include "framework/sdk_data_center.h"
@@ -58,6 +61,7 @@ int32_t CSDKTcpServer::StartListen(const char* szAddress, uint16_t nPort) {
     m_bListening = true;
     const bool bWatched = m_housekeeper.Start("qvnet-server", [this] {
         CheckClients();
+        AddWaitingDevices();
         return kCheckInterval;
     });
     if (bWatched) return nResult;
@@ -105,17 +109,23 @@ void CSDKTcpServer::DealWithRegister(const CDevSystemInfoAck& message, const CRe
     // A device may claim what it likes.
     WriteLog("CSDKTcpServer::DealWithRegister, serial = %s, address = %s, peer = %s.", registration.strSerial.c_str(),
              registration.strAddress.c_str(), Ipv4ToText(link->GetPeerAddress().nAddress).c_str());
+    TakeWaiting([&](const Waiting& waiting) { return waiting.link == link; });  // it may be another device now
     if (message.m_nByte9 == IReverseDevice::kMainType) {
         AddDevice(registration, link);
     } else {
-        AddSubLink(registration, link, message.m_nByte9, message.m_nWord10);
+        AddSubLink({registration, link, message.m_nByte9, message.m_nWord10});
     }
 }
 
 void CSDKTcpServer::AddDevice(const CRegistration& registration, const CRefPtr<CSDKTcpClient>& link) {
     const std::string& strSerial = registration.strSerial;
+    CDeviceEvent event;
+    event.strSerial = strSerial;
+    event.strAddress = registration.strAddress;
+    event.nPort = registration.nPort;
+    event.nRegistrationValue = registration.nValue;
     // The serial is reserved first, so that of two connections at once only one gets a module.
-    if (!DataCenter().AddReverseDevice(strSerial, {}, m_nServerId)) return RefuseDevice(strSerial, link);
+    if (!DataCenter().AddReverseDevice(strSerial, {}, m_nServerId, event)) return RefuseDevice(registration, link);
     WriteLog("Create device serial = %s. conid = %d.", strSerial.c_str(), link->GetConnId());
     const auto module = MakeModule(kDeviceModule);
     auto* const pDevice = dynamic_cast<IReverseDevice*>(module.Get());
@@ -136,36 +146,78 @@ void CSDKTcpServer::AddDevice(const CRegistration& registration, const CRefPtr<C
     pDevice->SetReverseClient(m_nServerId, registration, link, IReverseDevice::kMainType, 0);
 }
 
-void CSDKTcpServer::AddSubLink(const CRegistration& registration, const CRefPtr<CSDKTcpClient>& link, uint8_t nLinkType,
-                               uint16_t nChannel) {
-    const char* const szSerial = registration.strSerial.c_str();
-    const auto record = DataCenter().GetReverseDevice(registration.strSerial, false);
+void CSDKTcpServer::AddSubLink(const Waiting& subLink) {
+    const std::string& strSerial = subLink.registration.strSerial;
+    const auto record = DataCenter().GetReverseDevice(strSerial, false);
     const auto module = DataCenter().FindCommMdl(record ? record->strModule : std::string());
     auto* const pDevice = dynamic_cast<IReverseDevice*>(module.Get());
-    if (!pDevice) {
-        WriteLog("A reverse sub link can't find device, serial = %s.", szSerial);
+    // It belongs to the main link that has come last.
+    if ((!pDevice || !pDevice->IsThere()) && GetWaitingDevices().contains(strSerial)) {
+        KeepWaiting(subLink);
         return;
     }
-    WriteLog("Reverse sub link goto device, serial = %s, conid = %d, channel = %d.", szSerial, link->GetConnId(),
-             nChannel);
-    pDevice->SetReverseClient(m_nServerId, registration, link, nLinkType, nChannel);
+    if (!pDevice) {
+        WriteLog("A reverse sub link can't find device, serial = %s.", strSerial.c_str());
+        return;
+    }
+    WriteLog("Reverse sub link goto device, serial = %s, conid = %d, channel = %d.", strSerial.c_str(),
+             subLink.link->GetConnId(), subLink.nChannel);
+    pDevice->SetReverseClient(m_nServerId, subLink.registration, subLink.link, subLink.nLinkType, subLink.nChannel);
 }
 
-// The connection stays open, and its device may register again: the one that has the serial may be about to end.
-void CSDKTcpServer::RefuseDevice(const std::string& strSerial, const CRefPtr<CSDKTcpClient>& link) {
+// --- Devices whose serial is taken
+
+void CSDKTcpServer::RefuseDevice(const CRegistration& registration, const CRefPtr<CSDKTcpClient>& link) {
+    const std::string& strSerial = registration.strSerial;
     if (DataCenter().GetReverseDevice(strSerial, false)) {
         WriteLog("REPEAT serial = %s. conid = %d. queue size = %zu.", strSerial.c_str(), link->GetConnId(),
-                 CountRepeat(*link));
+                 KeepWaiting({registration, link, IReverseDevice::kMainType}));
+        if (!DataCenter().GetReverseDevice(strSerial, false)) m_housekeeper.Wake();  // it has just become free
     } else {
         WriteLog("No room for serial = %s. conid = %d.", strSerial.c_str(), link->GetConnId());
         link->Close();
     }
 }
 
-size_t CSDKTcpServer::CountRepeat(const CSDKTcpClient& link) {
-    constexpr std::chrono::seconds kHold(180);
+size_t CSDKTcpServer::KeepWaiting(const Waiting& waiting) {
+    TakeWaiting([](const Waiting& other) { return !other.link->IsConnected(); });
     std::lock_guard lock(m_mutex);
-    m_repeats.erase(m_repeats.begin(), m_repeats.lower_bound({Clock::now() - kHold, 0}));
-    m_repeats.emplace(link.GetCreationTime(), link.GetConnId());
-    return m_repeats.size();
+    m_waiting.push_back(waiting);
+    return m_waiting.size();
+}
+
+template <class Condition>
+std::vector<CSDKTcpServer::Waiting> CSDKTcpServer::TakeWaiting(Condition condition) {
+    std::lock_guard lock(m_mutex);
+    const auto found = std::ranges::stable_partition(m_waiting, std::not_fn(condition));
+    std::vector<Waiting> taken(std::move_iterator(found.begin()), std::move_iterator(found.end()));
+    m_waiting.erase(found.begin(), found.end());
+    return taken;
+}
+
+std::set<std::string> CSDKTcpServer::GetWaitingDevices() {
+    std::set<std::string> serials;
+    std::lock_guard lock(m_mutex);
+    for (const Waiting& waiting : m_waiting) {
+        if (waiting.nLinkType == IReverseDevice::kMainType) serials.insert(waiting.registration.strSerial);
+    }
+    return serials;
+}
+
+void CSDKTcpServer::OnSerialFree() {
+    if (!GetWaitingDevices().empty()) m_housekeeper.Wake();
+}
+
+void CSDKTcpServer::AddWaitingDevices() {
+    TakeWaiting([](const Waiting& waiting) { return !waiting.link->IsConnected(); });
+    for (const std::string& strSerial : GetWaitingDevices()) {
+        if (DataCenter().GetReverseDevice(strSerial, false)) continue;
+        const auto links =
+            TakeWaiting([&](const Waiting& waiting) { return waiting.registration.strSerial == strSerial; });
+        // The last main link has the best chance to live: the device has dialled again for want of the others.
+        for (const Waiting& waiting : links | std::views::reverse)
+            if (waiting.nLinkType == IReverseDevice::kMainType) AddDevice(waiting.registration, waiting.link);
+        for (const Waiting& waiting : links)
+            if (waiting.nLinkType != IReverseDevice::kMainType) AddSubLink(waiting);
+    }
 }

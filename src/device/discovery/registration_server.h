@@ -7,14 +7,14 @@
 //
 // A device's first connection is its main link. It gets a module of its own, which takes the connection over; a login
 // by the device's serial finds it there. Further links of the device go to the same module. Whoever comes with a serial
-// that is taken is kept waiting and may register again.
+// that is taken waits until it is free: a device may dial again before the loss of its last connection has been told.
 #pragma once
 
 #include <atomic>
-#include <chrono>
 #include <mutex>
 #include <set>
-#include <utility>
+#include <string>
+#include <vector>
 
 #include "device/connection/reverse_device.h"
 #include "framework/session_interfaces.h"
@@ -35,9 +35,15 @@ class CSDKTcpServer final : public TPTCPServer, public IListenServer, public ISD
     int32_t StartListen(const char* szAddress, uint16_t nPort);
     // Closes all its connections, those of registered devices, too.
     void StopServer() override;
+    void OnSerialFree() override;
 
   private:
-    using Clock = std::chrono::steady_clock;
+    struct Waiting {
+        CRegistration registration;
+        AX_OS::CRefPtr<CSDKTcpClient> link;
+        uint8_t nLinkType = 0;
+        uint16_t nChannel = 0;
+    };
 
     // Of the listening socket.
     AX_OS::CRefPtr<TPPortContext> CreateClient(int32_t nConnId, CSocketHandle socket, const CNetAddress& peer) override;
@@ -49,11 +55,14 @@ class CSDKTcpServer final : public TPTCPServer, public IListenServer, public ISD
     bool IsPeerKnown() const override { return false; }
     void DealWithRegister(const CDevSystemInfoAck& message, const AX_OS::CRefPtr<CSDKTcpClient>& link);
     void AddDevice(const CRegistration& registration, const AX_OS::CRefPtr<CSDKTcpClient>& link);
-    void AddSubLink(const CRegistration& registration, const AX_OS::CRefPtr<CSDKTcpClient>& link, uint8_t nLinkType,
-                    uint16_t nChannel);
+    void AddSubLink(const Waiting& subLink);
 
-    void RefuseDevice(const std::string& strSerial, const AX_OS::CRefPtr<CSDKTcpClient>& link);
-    size_t CountRepeat(const CSDKTcpClient& link);
+    void RefuseDevice(const CRegistration& registration, const AX_OS::CRefPtr<CSDKTcpClient>& link);
+    size_t KeepWaiting(const Waiting& waiting);
+    template <class Condition>
+    std::vector<Waiting> TakeWaiting(Condition condition);
+    std::set<std::string> GetWaitingDevices();
+    void AddWaitingDevices();
 
     int32_t m_nServerId = 0;
     int32_t m_nPort = 0;
@@ -62,6 +71,5 @@ class CSDKTcpServer final : public TPTCPServer, public IListenServer, public ISD
     std::atomic<bool> m_bListening{false};
 
     std::mutex m_mutex;
-    // The refused main links of the last minutes: when each was accepted, and its id.
-    std::set<std::pair<Clock::time_point, int32_t>> m_repeats;
+    std::vector<Waiting> m_waiting;  // for their serials, in the order in which they came
 };
