@@ -284,6 +284,7 @@ void CControlFuncMdl::Restore(const CDeviceEvent& device) {
         request[1] = 160;  // the class of analytics alarms
         if (apiMdl->ListensToAnalytics()) apiMdl->AlarmEventRequest(request);
     }
+    if (apiMdl) apiMdl->OnDeviceBack(device);
 
     const auto callback = GetCallback(kReconnectCallback);
     CCallbackThreads::Connections().Post(nLoginID, [=] {

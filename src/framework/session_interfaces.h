@@ -8,6 +8,7 @@
 #include <string>
 
 #include "framework/comm_mdl.h"
+#include "message/inner_messages.h"
 #include "qvnet/callbacks.h"
 #include "runtime/callback_pair.h"
 #include "runtime/data_center_ex.h"
@@ -63,6 +64,8 @@ class IApiCommMdl : public CoreFrame::CCommMdl {
     virtual void OnDeviceLost() {}
     // Nothing more comes from that session. The next one counts anew.
     virtual void OnSessionOver() {}
+    // It has been restored. Asks the device who it is, as it may have been replaced or upgraded.
+    virtual void OnDeviceBack(const CDeviceEvent&) {}
 };
 
 // A module of kLiveViewModule.

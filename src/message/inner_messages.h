@@ -136,6 +136,9 @@ struct CDeviceEvent {
     int32_t nLoginId = 0;             // 0 for a device known only to a listening server
     bool bMayReconnect = false;       // false for a session that the device opened
     uint32_t nLosses = 0;             // of the login, up to this event: events may overtake each other
+    // From the device's answer to a login that has been restored, as its serial.
+    uint32_t nDeviceType = 0;
+    uint32_t nVersion = 0;
 };
 
 class CInterDeviceDiscon : public CInterNotifyPdu {

@@ -1,6 +1,7 @@
 // Logging in, in every way, and being refused for every reason.
 #include "api/api_test.h"
 #include "device/endpoint/sdk_device_info.h"
+#include "simulator/alarm_source.h"
 #include "transport/nat_service.h"
 
 namespace {
@@ -341,6 +342,37 @@ TEST_F(LoginTest, AsksAnF6DeviceWhatItIs) {
     EXPECT_EQ(record->GetInfo(kInfoNewFileSystem), 0U);
     EXPECT_EQ(record->GetF6Caps()[6], 1);
     EXPECT_THAT(device.GetFaults(), testing::IsEmpty());
+}
+
+// It may have been busy during the login. No answer isn't a no.
+TEST_F(LoginTest, AsksASilentDeviceForF6OnceMore) {
+    const uint32_t nUsualWait = Intervals().nFeatureWaitMs;
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    const F6_ALARM_SUBSCRIBE all{};
+    for (const char* const szQuestion : {"DEVICE_ENABLE", "Global.getCaps"}) {
+        SCOPED_TRACE(szQuestion);
+        CSimulatedDevice device;
+        const CAlarmSource alarms(device);
+        device.Disturb(szQuestion, {.nCopies = 0});
+        Intervals().nFeatureWaitMs = 300;
+        const int32_t lLoginID = LogIn(device);
+        const int32_t lView = QVNET_RealPlay(lLoginID, 0, nullptr);
+        EXPECT_GT(lView, 0);
+        EXPECT_EQ(device.CountRequests(szQuestion), 1U);  // pictures don't need to know
+        for (int i = 0; i < 3; ++i) {
+            EXPECT_EQ(QVNET_F6_ListenAlarm(lLoginID, &all), 0);
+            EXPECT_EQ(QVNET_GetLastError(), 0x8000004FU);
+            EXPECT_EQ(device.CountRequests(szQuestion), 2U);
+        }
+        device.StopDisturbing();
+        Intervals().nFeatureWaitMs = nUsualWait;
+        EXPECT_EQ(QVNET_F6_ListenAlarm(lLoginID, &all), 0);
+        device.DropLinks();
+        EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID)));
+        EXPECT_EQ(QVNET_F6_ListenAlarm(lLoginID, &all), 1) << std::hex << QVNET_GetLastError();
+        EXPECT_EQ(device.CountRequests(szQuestion), 3U);
+        EXPECT_EQ(QVNET_Logout(lLoginID), 1);
+    }
 }
 
 TEST_F(LoginTest, AsksAnOldDeviceNoF6Questions) {

@@ -121,6 +121,48 @@ TEST_F(SessionTest, NothingIsSentWhileTheDeviceRefusesTheNewLogin) {
     EXPECT_EQ(QVNET_SetupRecordState(lLoginID, "\1", 1), 1);
 }
 
+// It may have been upgraded, or replaced.
+TEST_F(SessionTest, ADeviceThatIsBackIsAskedWhoItIs) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    for (const bool bF6 : {true, false}) {
+        SCOPED_TRACE(bF6);
+        CSimulatedDevice device(
+            {.features = bF6 ? std::map<std::string, uint32_t>{{"JSONF6", 1}} : std::map<std::string, uint32_t>{}});
+        const int32_t lLoginID = LogIn(device);
+        int nTimes = 0;
+        const auto reconnect = [&] {
+            device.ForgetRequests();
+            device.DropLinks();
+            EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID), ++nTimes));
+            QVNET_DEV_ATTRIBUTE attributes{};
+            uint32_t nReturned = 0;
+            EXPECT_EQ(QVNET_QueryDevState(lLoginID, QVNET_DEVSTATE_ATTRIBUTES, &attributes, sizeof(attributes),
+                                          &nReturned, 30000),
+                      1);
+            return std::string(attributes.szIdentText) + " " + attributes.szSoftwareVersion;
+        };
+        EXPECT_EQ(reconnect(), "SIM0000001 1.0.0001.2.T");
+        device.SetAnswer(0xA4, 7, "SIM0000002");
+        device.SetAnswer(0xA4, 8, "2.0");
+        device.SetF6("magicBox.getSoftwareVersion", R"({"version":{"Version":"2.0"}})");
+        EXPECT_EQ(reconnect(), "SIM0000002 2.0");
+        EXPECT_EQ(device.CountRequests({0xA4, 37}), 0U);
+        EXPECT_EQ(device.CountRequests("DEVICE_ENABLE"), 0U);
+
+        // What isn't answered stays.
+        device.SetAnswer(0xA4, 7, "SIM0000003");
+        device.SetAnswer(0xA4, 8, "3.0");
+        device.SetF6("magicBox.getSoftwareVersion", R"({"version":{"Version":"3.0"}})");
+        device.Disturb({0xA4, 7}, {.nCopies = 0});
+        EXPECT_EQ(reconnect(), "SIM0000002 3.0");
+        device.StopDisturbing();
+        device.Disturb(bF6 ? CAsked("magicBox.getSoftwareVersion") : CAsked(0xA4, 8), {.nCopies = 0});
+        device.SetAnswer(0xA4, 8, "4.0");
+        EXPECT_EQ(reconnect(), "SIM0000003 3.0");
+        EXPECT_EQ(QVNET_Logout(lLoginID), 1);
+    }
+}
+
 // The password may have been changed. Devices lock an account whose password is wrong too often, for everybody.
 TEST_F(SessionTest, AWrongPasswordIsNotRepeatedAtEveryTurn) {
     QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);

@@ -8,6 +8,7 @@
 #include "device/endpoint/sdk_device_info.h"
 #include "device/requests/f6_calls.h"
 #include "device/requests/f6_message_calls.h"
+#include "device/requests/login_caps.h"
 #include "f6/device_information.h"
 #include "runtime/json/json.h"
 #include "runtime/text.h"
@@ -49,8 +50,12 @@ bool IsOn(const DEVICE_ENABLE_INFO& features, std::string_view strName) {
 
 bool CCommonF6ApiServer::IsSupportF6(int32_t lLoginID, int32_t nGroup) {
     const auto device = CSDKDeviceInfo::Find(lLoginID);
-    if (!device || device->GetInfo(kInfoSpeaksF6) != 1) return false;
-    return nGroup == kF6Any || device->GetF6Caps().at(static_cast<size_t>(nGroup)) != 0;
+    if (!device) return false;
+    if (nGroup == kF6Any) return SpeaksF6(lLoginID, *device);
+    // These are there without F6, too: a device that is too old to answer must not hold them up.
+    const bool bNeedsF6 = nGroup != kF6VideoInput && nGroup != kF6FileStream && nGroup != kF6Comm;
+    if (bNeedsF6) return HasF6Group(lLoginID, *device, nGroup);
+    return device->GetF6Caps().at(static_cast<size_t>(nGroup)) != 0;
 }
 
 int32_t CCommonF6ApiServer::CallF6Method(int32_t lLoginID, CF6JsonParser& message, std::string_view strMethod,
@@ -83,8 +88,12 @@ int32_t CCommonF6ApiServer::GetGlobalCaps(int32_t lLoginID, F6_GLOBAL_CAPS* pCap
         return nError == QVNET_ERROR_INVALID_HANDLE || nError == QVNET_ERROR_NO_ANSWER ? 0 : 1;
     }
     if (!IsOn(features, "JSONF6")) return 1;
+    const auto device = CSDKDeviceInfo::Find(lLoginID);
+    if (device) device->SetInfo(kInfoSpeaksF6, 1);  // the login may have got no answer to that
     CF6GlobalCaps message;
-    CallF6Method(lLoginID, message, "Global.getCaps", *pCaps, -1, nWaitMs);
+    if (CallF6Method(lLoginID, message, "Global.getCaps", *pCaps, -1, nWaitMs) && device) {
+        device->SetF6Caps(std::to_array(pCaps->byGroup));
+    }
     pCaps->nSupport = 1;
     return 1;
 }

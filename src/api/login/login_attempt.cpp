@@ -5,9 +5,9 @@
 #include <string>
 #include <utility>
 
-#include "api/login/login_caps.h"
 #include "api/login/new_login.h"
 #include "device/endpoint/sdk_device_info.h"
+#include "device/requests/login_caps.h"
 #include "framework/sdk_data_center.h"
 #include "protocol/login_kinds.h"
 #include "protocol/login_messages.h"

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "device/requests/f6_message_calls.h"
+#include "device/requests/login_caps.h"
 #include "f6/storage.h"
 
 namespace {
@@ -94,7 +95,7 @@ uint32_t CountF6Disks(const CDeviceQuery& query, size_t& nCount) {
 }
 
 uint32_t QueryStorageHealth(const CDeviceQuery& query) {
-    if (query.device->GetInfo(kInfoSpeaksF6) != 1) return QVNET_ERROR_NO_F6;
+    if (!SpeaksF6(query.nLoginID, *query.device)) return QVNET_ERROR_NO_F6;
     if (query.buffer.size() != sizeof(QVNET_STORAGE_COLLECT)) return QVNET_ERROR_PARAMETER;
     // With its 18 megabytes it is read in place.
     auto& list = *reinterpret_cast<QVNET_STORAGE_COLLECT*>(query.buffer.data());

@@ -18,7 +18,9 @@ struct CDeviceCommInfo {
     // From the device's answer.
     uint32_t nSessionId = 0;
     uint32_t nChannelCount = 0;
-    uint32_t nVersion = 0;    // of its frames
+    uint32_t nVersion = 0;  // of its frames
+    uint32_t nDeviceType = 0;
+    std::string strSerial;
     bool bQuick = false;      // media connections come with the first live view; else with the login
     bool bClaimWait = false;  // they have to wait until the device has confirmed them
 

@@ -301,6 +301,8 @@ void CDeviceCommMdl::AcceptLogin(const CRefPtr<CDvripLoginAck>& answer) {
     {
         std::lock_guard lock(m_infoMutex);
         m_info.nVersion = answer->GetVersion();
+        m_info.nDeviceType = answer->m_nDeviceType;
+        m_info.strSerial = answer->m_strSerial;
         m_info.nSessionId = answer->m_nSessionId;
         m_info.nChannelCount = answer->m_nChannelCount;
         m_info.bQuick = answer->m_nSubLinks != 0 && !bAnalytics;
@@ -385,6 +387,9 @@ void CDeviceCommMdl::ReportReconnection(uint32_t nLosses) {
     message->m_event.nPort = info.nPort;
     message->m_event.nLoginId = info.nLoginId;
     message->m_event.nLosses = nLosses;
+    message->m_event.strSerial = info.strSerial;
+    message->m_event.nDeviceType = info.nDeviceType;
+    message->m_event.nVersion = info.nVersion;
     PostPdu(message);
 }
 

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "device/endpoint/sdk_device_info.h"
 #include "device/requests/control_requests.h"
+#include "device/requests/login_caps.h"
 #include "framework/sdk_data_center.h"
 #include "protocol/control_messages.h"
 
@@ -68,6 +70,12 @@ void CApiCommMdl::OnDeviceLost() {
 void CApiCommMdl::OnSessionOver() {
     for (const auto& pListener : m_listeners)
         pListener->OnSessionOver();
+}
+
+void CApiCommMdl::OnDeviceBack(const CDeviceEvent& device) {
+    const auto record = CSDKDeviceInfo::Find(m_nLoginID);
+    if (!record) return;
+    QueryIdentity(m_nLoginID, device, *record);
 }
 
 // --- What the device says unasked

@@ -108,6 +108,7 @@ class CApiCommMdl final : public IApiCommMdl {
     uint32_t AlarmEventRequest(std::span<const uint8_t, 16> request) override;
     void OnDeviceLost() override;
     void OnSessionOver() override;
+    void OnDeviceBack(const CDeviceEvent& device) override;
 
     void DealPdu(const CoreFrame::CPduRef& pdu) override;
     void Stop() override;

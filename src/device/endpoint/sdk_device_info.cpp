@@ -126,6 +126,16 @@ void CSDKDeviceInfo::SetUntold(const std::string& strSetting, bool bUntold) {
     }
 }
 
+bool CSDKDeviceInfo::HasAnswered(const std::string& strQuestion) const {
+    std::lock_guard lock(m_mutex);
+    return m_answered.contains(strQuestion);
+}
+
+void CSDKDeviceInfo::SetAnswered(const std::string& strQuestion) {
+    std::lock_guard lock(m_mutex);
+    m_answered.insert(strQuestion);
+}
+
 CNetworkGaps CSDKDeviceInfo::GetNetworkGaps() const {
     std::lock_guard lock(m_mutex);
     return m_networkGaps;

@@ -126,6 +126,17 @@ class CSDKDeviceInfo final : public ILoginRecord {
     uint32_t GetF6Subscription() const { return m_nF6Subscription; }
     void SetF6Subscription(uint32_t nId) { m_nF6Subscription = nId; }
 
+    // Which questions of the login the device has answered: those it may be asked again.
+    bool HasAnswered(const std::string& strQuestion) const;
+    void SetAnswered(const std::string& strQuestion);
+
+    // Whether it speaks F6, and how much of it, is asked once more by the first who needs to know, if the login has got
+    // no answer. After a reconnection there is another chance. The lock is held by whoever asks.
+    std::mutex& GetF6Mutex() { return m_f6Mutex; }
+    bool TakeF6Question() { return m_bF6Open.exchange(false); }
+    void SetF6Answered(bool bAnswered) { m_bF6Answered = bAnswered; }
+    void ReopenF6Question() { m_bF6Open = !m_bF6Answered; }
+
     // Held while something of the device's configuration is read, changed and written back.
     std::mutex& GetConfigMutex() { return m_configMutex; }
 
@@ -161,12 +172,16 @@ class CSDKDeviceInfo final : public ILoginRecord {
 
     const CLoginTarget m_target;
     std::mutex m_configMutex;
+    std::mutex m_f6Mutex;
+    std::atomic<bool> m_bF6Answered{true};
+    std::atomic<bool> m_bF6Open{false};
     std::atomic<uint32_t> m_nF6Subscription{0};
     std::atomic<bool> m_bLoginFinished{false};
 
     mutable std::mutex m_mutex;  // guards all that follows
     std::array<uint32_t, kNumbers> m_numbers = MakeNumbers();
     std::map<EInfoText, std::string> m_texts;
+    std::set<std::string> m_answered;
     std::array<uint8_t, kRights> m_rights;
     std::array<uint8_t, kF6Caps> m_f6Caps{};
     std::array<uint16_t, 64> m_deviceMode{};

@@ -1,6 +1,7 @@
 #include "device/requests/f6_calls.h"
 
 #include "device/endpoint/sdk_device_info.h"
+#include "device/requests/login_caps.h"
 #include "device/requests/request.h"
 #include "message/inner_messages.h"
 #include "runtime/data_center_ex.h"
@@ -17,7 +18,7 @@ AX_OS::CRefPtr<CInterPdu> MakeCall(const std::string& strRequest) {
 uint32_t CheckDevice(int32_t nLoginID) {
     const auto record = CSDKDeviceInfo::Find(nLoginID);
     if (!record) return QVNET_ERROR_INVALID_HANDLE;
-    return record->GetInfo(kInfoSpeaksF6) != 0 ? kSuccess : QVNET_ERROR_NO_F6;
+    return SpeaksF6(nLoginID, *record) ? kSuccess : QVNET_ERROR_NO_F6;
 }
 
 uint32_t Call(int32_t nLoginID, const AX_OS::CRefPtr<CInterPdu>& request, uint32_t nWaitMs, std::string& strAnswer,

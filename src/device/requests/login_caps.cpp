@@ -1,4 +1,4 @@
-#include "api/login/login_caps.h"
+#include "device/requests/login_caps.h"
 
 #include <algorithm>
 #include <array>
@@ -8,15 +8,16 @@
 #include <string>
 #include <vector>
 
-#include "api/f6/common_f6_api_server.h"
-#include "api/settings/common_f5_api_server.h"
 #include "device/requests/device_requests.h"
+#include "device/requests/f6_message_calls.h"
+#include "f5/network_access.h"
 #include "f6/capabilities.h"
 #include "f6/device_information.h"
 #include "platform/player_loader.h"
 #include "protocol/login_kinds.h"
 #include "runtime/address.h"
 #include "runtime/byte_reader.h"
+#include "runtime/intervals.h"
 #include "runtime/text.h"
 
 static_assert(sizeof(DeviceInfoV30) == 7924);
@@ -32,7 +33,8 @@ namespace {
 
 constexpr uint32_t kWaitMs = 1000;
 constexpr uint32_t kShortWaitMs = 500;
-constexpr uint32_t kLongWaitMs = 3000;
+constexpr uint32_t kLastWaitMs = 100;  // after a reconnection, once the device has kept silent
+constexpr int32_t kSerialNumber = 7;
 
 template <size_t N>
 void SetIfGiven(char (&szField)[N], const char* szText) {
@@ -41,26 +43,32 @@ void SetIfGiven(char (&szField)[N], const char* szText) {
 
 class CLoginCaps {
   public:
-    CLoginCaps(int32_t nLoginID, const CDvripLoginAck& answer, CSDKDeviceInfo& device, DeviceInfoV30& info, bool bFull)
-        : m_nLoginID(nLoginID), m_answer(answer), m_device(device), m_info(info), m_bFull(bFull) {}
+    CLoginCaps(int32_t nLoginID, CSDKDeviceInfo& device, DeviceInfoV30& info, bool bFull = false)
+        : m_nLoginID(nLoginID), m_device(device), m_info(info), m_bFull(bFull) {}
 
-    void Run();
+    void Run(const CDvripLoginAck& answer);
+    void QueryF6();
+    void QueryIdentity(const CDeviceEvent& event);
 
   private:
-    void TakeAnswer();
+    void TakeAnswer(const CDvripLoginAck& answer);
     void QueryAttributes();
-    void QueryTexts();
+    void QuerySerial();
+    void QueryText37();
+    void QuerySoftware();
     void QueryDisks();
     void QueryMediaAddresses();
-    void QueryFeatures();
+    uint32_t QueryFeatures();
     void TakeChannelFeature(uint32_t nMask);
-    void QueryF6Caps();
+    uint32_t QueryF6Caps();
     void QueryF6Texts();
     bool QueryF6Versions();
     void QueryProduct(bool bVersionsKnown);
     void TakeProductVersion(const CProductDefinition& product);
     void Finish();
 
+    template <class Question>
+    bool Ask(const std::string& strQuestion, Question ask);
     std::optional<std::string> QueryText(int32_t nType);
     template <class Message>
     bool CallF6(const char* szMethod, typename Message::Output& output);
@@ -68,20 +76,24 @@ class CLoginCaps {
     void CallF6Text(const char* szMethod, char (&szField)[N]);
 
     const int32_t m_nLoginID;
-    const CDvripLoginAck& m_answer;
     CSDKDeviceInfo& m_device;
     DeviceInfoV30& m_info;
-    const bool m_bFull;  // the application wants the information: asks also for what only goes there
+    const bool m_bFull;     // the application wants the information: asks also for what only goes there
+    bool m_bAgain = false;  // after a reconnection
+    bool m_bMissing = false;
+    uint32_t m_nWaitMs = kWaitMs;
 };
 
-void CLoginCaps::Run() {
-    TakeAnswer();
+void CLoginCaps::Run(const CDvripLoginAck& answer) {
+    TakeAnswer(answer);
     QueryAttributes();
-    QueryTexts();
+    QuerySerial();
+    QueryText37();
+    QuerySoftware();
     if (m_bFull) QueryDisks();
     QueryMediaAddresses();
-    QueryFeatures();
-    QueryF6Caps();
+    QueryF6();
+    m_device.ReopenF6Question();
     if (m_device.GetInfo(kInfoSpeaksF6) != 0) {
         QueryF6Texts();
         QueryProduct(m_bFull && QueryF6Versions());
@@ -89,17 +101,50 @@ void CLoginCaps::Run() {
     Finish();
 }
 
-void CLoginCaps::TakeAnswer() {
-    m_device.SetInfo(kInfoChannelCount, m_answer.m_nChannelCount);
-    m_device.SetInfo(kInfoAnswerFlag31, m_answer.HasFlag31() ? 1 : 0);
-    m_device.SetInfo(kInfoDeviceType, m_answer.m_nDeviceType);
-    m_device.SetInfo(kInfoMediaAddresses, m_answer.m_nByte14);
-    m_device.SetInfo(kInfoAnswerByte2, m_answer.m_nByte2);
-    m_device.SetInfo(kInfoAnswerByte1, m_answer.m_nByte1);
-    m_device.SetInfo(kInfoAnswerByte20, m_answer.m_nSubLinks);
-    m_device.SetInfo(kInfoProtocolVersion, m_answer.GetVersion());
-    m_device.SetInfo(kInfoModel, m_answer.m_strModel);
-    m_device.SetInfo(kInfoSerialNumber, m_answer.m_strSerial);
+void CLoginCaps::QueryF6() {
+    const bool bSilent = QueryFeatures() == QVNET_ERROR_NO_ANSWER;
+    m_device.SetF6Answered(QueryF6Caps() != QVNET_ERROR_NO_ANSWER && !bSilent);
+}
+
+void CLoginCaps::QueryIdentity(const CDeviceEvent& event) {
+    m_bAgain = true;
+    if (event.nDeviceType != m_device.GetInfo(kInfoDeviceType)) m_device.SetInfo(kInfoDeviceType, event.nDeviceType);
+    m_device.SetInfo(kInfoProtocolVersion, event.nVersion);
+    if (!m_device.HasAnswered(std::to_string(kSerialNumber))) m_device.SetInfo(kInfoSerialNumber, event.strSerial);
+    QuerySerial();
+    const bool bF6 = m_device.GetInfo(kInfoSpeaksF6) != 0;
+    if (bF6) QueryF6Texts();
+    // What tells the version in several answers is only worth something with all of them.
+    const std::string strVersion = m_device.GetInfo(kInfoSoftwareVersion);
+    m_bMissing = false;
+    QuerySoftware();
+    const bool bVersions = bF6 && QueryF6Versions();
+    if (bF6 && !m_bMissing) QueryProduct(bVersions);
+    if (m_bMissing) m_device.SetInfo(kInfoSoftwareVersion, strVersion);
+}
+
+// Asks what goes by that name, and passes the wait on.
+template <class Question>
+bool CLoginCaps::Ask(const std::string& strQuestion, Question ask) {
+    if (m_bAgain && !m_device.HasAnswered(strQuestion)) return false;
+    const uint32_t nError = ask(m_nWaitMs);
+    if (nError == kSuccess) m_device.SetAnswered(strQuestion);
+    if (m_bAgain && nError == QVNET_ERROR_NO_ANSWER) m_nWaitMs = kLastWaitMs;
+    m_bMissing |= nError != kSuccess;
+    return nError == kSuccess;
+}
+
+void CLoginCaps::TakeAnswer(const CDvripLoginAck& answer) {
+    m_device.SetInfo(kInfoChannelCount, answer.m_nChannelCount);
+    m_device.SetInfo(kInfoAnswerFlag31, answer.HasFlag31() ? 1 : 0);
+    m_device.SetInfo(kInfoDeviceType, answer.m_nDeviceType);
+    m_device.SetInfo(kInfoMediaAddresses, answer.m_nByte14);
+    m_device.SetInfo(kInfoAnswerByte2, answer.m_nByte2);
+    m_device.SetInfo(kInfoAnswerByte1, answer.m_nByte1);
+    m_device.SetInfo(kInfoAnswerByte20, answer.m_nSubLinks);
+    m_device.SetInfo(kInfoProtocolVersion, answer.GetVersion());
+    m_device.SetInfo(kInfoModel, answer.m_strModel);
+    m_device.SetInfo(kInfoSerialNumber, answer.m_strSerial);
 }
 
 void CLoginCaps::QueryAttributes() {
@@ -123,24 +168,34 @@ void CLoginCaps::QueryAttributes() {
                   attributes.U8At(14), attributes.U8At(15));
 }
 
-void CLoginCaps::QueryTexts() {
-    constexpr int32_t kSerialNumber = 7, kText37 = 37, kSoftwareVersion = 8;
+void CLoginCaps::QuerySerial() {
     if (const auto strSerial = QueryText(kSerialNumber)) {
         m_device.SetInfo(kInfoSerialNumber, *strSerial);
         m_device.SetInfo(kInfoAnswerForms, kTellsSerialNumber);
         SafeStrCopy(m_info.szSerialNumber, *strSerial);
     }
+}
+
+void CLoginCaps::QueryText37() {
+    constexpr int32_t kText37 = 37;
     if (const auto strText = QueryText(kText37)) {
         m_device.SetInfo(kInfoSystemText37, *strText);
         SafeStrCopy(m_info.szSystemText37, *strText);
     }
+}
+
+void CLoginCaps::QuerySoftware() {
+    constexpr int32_t kSoftwareVersion = 8;
     if (const auto strVersion = QueryText(kSoftwareVersion)) m_device.SetInfo(kInfoSoftwareVersion, *strVersion);
 }
 
 std::optional<std::string> CLoginCaps::QueryText(int32_t nType) {
     constexpr size_t kSize = 48;
     std::string strText;
-    if (QueryDevSystemInfo(m_nLoginID, nType, {strText, kSize}, kWaitMs) != kSuccess) return std::nullopt;
+    const bool bAnswered = Ask(std::to_string(nType), [&](uint32_t nWaitMs) {
+        return QueryDevSystemInfo(m_nLoginID, nType, {strText, kSize}, nWaitMs);
+    });
+    if (!bAnswered) return std::nullopt;
     strText.resize(strnlen(strText.data(), strText.size()));
     return strText;
 }
@@ -181,12 +236,16 @@ void CLoginCaps::QueryMediaAddresses() {
     take(2, 120, 118);
 }
 
-void CLoginCaps::QueryFeatures() {
+uint32_t CLoginCaps::QueryFeatures() {
     DEVICE_ENABLE_INFO& list = m_info.stEnable;
-    if (!CCommonF5ApiServer::GetInstance().Dev_Enable(m_nLoginID, &list)) {
-        list = {};
-        return;
-    }
+    CJosnDevEnable message;
+    message.SetHeader({}, "GetConfig", -1);
+    std::string strRequest, strReply;
+    message.GetJsonStrCmd(strRequest);
+    CF5Result result;
+    const uint32_t nError =
+        F5JsonRequest(m_nLoginID, strRequest, {strReply, message.GetMaxText()}, result, Intervals().nFeatureWaitMs);
+    if (nError != kSuccess || !message.ParseJson(strReply, list)) return nError;
     for (size_t i = 0; i < std::size(list.szEn); ++i) {
         const std::string_view strName = FieldText(list.szEn[i]);
         const uint32_t nMask = list.dwEnMask[i];
@@ -196,6 +255,7 @@ void CLoginCaps::QueryFeatures() {
         if (strName == "NewFs") m_device.SetInfo(kInfoNewFileSystem, 1);
         if (strName == "CHANNEL") TakeChannelFeature(nMask);
     }
+    return kSuccess;
 }
 
 void CLoginCaps::TakeChannelFeature(uint32_t nMask) {
@@ -206,21 +266,22 @@ void CLoginCaps::TakeChannelFeature(uint32_t nMask) {
     m_device.SetInfo(kInfoChannelFeature, nForm);
 }
 
-void CLoginCaps::QueryF6Caps() {
+uint32_t CLoginCaps::QueryF6Caps() {
     F6_GLOBAL_CAPS& caps = m_info.stF6Caps;
-    const bool bF6 = m_device.GetInfo(kInfoSpeaksF6) != 0;
-    if (bF6) {
-        CF6GlobalCaps message;
-        CCommonF6ApiServer::GetInstance().CallF6Method(m_nLoginID, message, "Global.getCaps", caps, -1, kLongWaitMs);
-    }
-    caps.nSupport = bF6 ? 1 : 0;
-    m_device.SetF6Caps(std::to_array(caps.byGroup));
+    if (m_device.GetInfo(kInfoSpeaksF6) == 0) return kSuccess;
+    CF6GlobalCaps message;
+    const uint32_t nError = ::CallF6(m_nLoginID, message, "Global.getCaps", caps, -1, Intervals().nFeatureWaitMs);
+    caps.nSupport = 1;
+    if (nError == kSuccess) m_device.SetF6Caps(std::to_array(caps.byGroup));
+    return nError;
 }
 
 template <class Message>
 bool CLoginCaps::CallF6(const char* szMethod, typename Message::Output& output) {
-    Message message;
-    return CCommonF6ApiServer::GetInstance().CallF6Method(m_nLoginID, message, szMethod, output, -1, kWaitMs) != 0;
+    return Ask(szMethod, [&](uint32_t nWaitMs) {
+        Message message;
+        return ::CallF6(m_nLoginID, message, szMethod, output, -1, nWaitMs);
+    });
 }
 
 template <size_t N>
@@ -268,26 +329,48 @@ void CLoginCaps::QueryProduct(bool bVersionsKnown) {
 void CLoginCaps::TakeProductVersion(const CProductDefinition& product) {
     if (!*product.szTypeVersion) return;
     char szVersion[64];
-    std::snprintf(szVersion, sizeof(szVersion), m_answer.m_nChannelCount == 1 ? "%d.%d.%04d.%d.%s" : "%d.%d.%d.%d.%s",
-                  product.nMajorVersion, product.nMinorVersion, product.nOemVersion, product.nRevision,
-                  product.szTypeVersion);
+    std::snprintf(
+        szVersion, sizeof(szVersion), m_device.GetInfo(kInfoChannelCount) == 1 ? "%d.%d.%04d.%d.%s" : "%d.%d.%d.%d.%s",
+        product.nMajorVersion, product.nMinorVersion, product.nOemVersion, product.nRevision, product.szTypeVersion);
     m_device.SetInfo(kInfoSoftwareVersion, szVersion);
 }
 
 void CLoginCaps::Finish() {
-    m_info.dwChanNum = m_answer.m_nChannelCount;
-    m_info.dwDevType = m_answer.m_nDeviceType;
+    m_info.dwChanNum = m_device.GetInfo(kInfoChannelCount);
+    m_info.dwDevType = m_device.GetInfo(kInfoDeviceType);
     SafeStrCopy(m_info.szDevType, m_device.GetInfo(kInfoTypeName));
     SafeStrCopy(m_info.szModel, m_device.GetInfo(kInfoModel));
     SafeStrCopy(m_info.szSoftwareVersion, m_device.GetInfo(kInfoSoftwareVersion));
     SafeStrCopy(m_info.szWebVersion, m_device.GetInfo(kInfoWebVersion));
 }
 
+void AskAgainForF6(int32_t nLoginID, CSDKDeviceInfo& device) {
+    std::lock_guard lock(device.GetF6Mutex());
+    if (!device.TakeF6Question()) return;
+    DeviceInfoV30 unwanted{};
+    CLoginCaps(nLoginID, device, unwanted).QueryF6();
+}
+
 }  // namespace
 
 void QueryLoginCaps(int32_t nLoginID, const CDvripLoginAck& answer, CSDKDeviceInfo& device, DeviceInfoV30* pInfo) {
-    const uint32_t nLastError = CSDKDataCenterEx::GetLastError();
     DeviceInfoV30 unwanted{};
-    CLoginCaps(nLoginID, answer, device, pInfo ? *pInfo : unwanted, pInfo != nullptr).Run();
-    CSDKDataCenterEx::SetLastError(nLastError);
+    CLoginCaps(nLoginID, device, pInfo ? *pInfo : unwanted, pInfo != nullptr).Run(answer);
+}
+
+bool SpeaksF6(int32_t nLoginID, CSDKDeviceInfo& device) {
+    if (device.GetInfo(kInfoSpeaksF6) == 0) AskAgainForF6(nLoginID, device);
+    return device.GetInfo(kInfoSpeaksF6) != 0;
+}
+
+bool HasF6Group(int32_t nLoginID, CSDKDeviceInfo& device, int32_t nGroup) {
+    const auto hasGroup = [&] { return device.GetF6Caps().at(static_cast<size_t>(nGroup)) != 0; };
+    if (!hasGroup()) AskAgainForF6(nLoginID, device);
+    return hasGroup();
+}
+
+void QueryIdentity(int32_t nLoginID, const CDeviceEvent& event, CSDKDeviceInfo& device) {
+    device.ReopenF6Question();
+    DeviceInfoV30 unwanted{};
+    CLoginCaps(nLoginID, device, unwanted).QueryIdentity(event);
 }
