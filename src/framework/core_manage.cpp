@@ -11,6 +11,7 @@
 #include "framework/sdk_data_center.h"
 #include "runtime/callback_threads.h"
 #include "runtime/diagnostics.h"
+#include "runtime/host_lookup.h"
 #include "runtime/memory_pool.h"
 #include "transport/nat/nat_connection.h"
 #include "transport/socket_engine.h"
@@ -34,6 +35,7 @@ int32_t CSDKManage::Start() {
     m_bStarted = true;
     CCallbackThreads::Connections().Start();
     CCallbackThreads::Events().Start();
+    CHostLookup::Threads().Start();
     if (StartDriverPool() && StartModules()) return 0;
     Stop();
     return -1;
@@ -56,6 +58,7 @@ void CSDKManage::Stop() {
     CCallbackThreads::Events().Stop();
     CCallbackThreads::Connections().Stop();
     StopDriverPool();
+    CHostLookup::Threads().Stop();
     CleanModules();
     WQNatGlobalCleanup();
     IOCPCleanup();

@@ -17,7 +17,8 @@ class CDvripLogin final : public CDvripRequest<CDvripLogin, 0xD2, class CDvripLo
     uint8_t m_nLoginCommand = 0;  // takes the place of the command byte, unless it is 0
 
     // Not sent.
-    std::string m_strAddress;  // or the serial of the device
+    std::string m_strAddress;   // or the serial of the device
+    std::string m_strHostName;  // whose address that was when the login was made; empty for one given in numbers
     uint32_t m_nPort = 0;
     std::string m_strUserName;
     std::string m_strPassword;

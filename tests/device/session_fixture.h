@@ -51,6 +51,7 @@ class CTestLogin {
         m_record = AX_OS::MakeRef<CSDKDeviceInfo>(target);
         CSDKDataCenterEx::GetInstance().AddDeviceInfo(m_nId, m_record);
         m_api = AX_OS::MakeRef<CApiCommMdl>(m_nId);
+        m_api->ChangeLoginParam([&](LoginParam& param) { param.strDeviceAddress = target.strAddress; });
         if (!center.RegisterCommMdl(m_api)) return;
         if (!center.SetApiCommTag(m_nId, m_api->GetName())) {
             center.UnregisterCommMdl(m_api->GetName());  // somebody has ended the login already

@@ -78,6 +78,8 @@ CRefPtr<CDvripLogin> MakeLoginPdu(int32_t nLoginID, const CLoginTarget& target, 
     const auto login = CDvripLogin::Create();
     login->SetTimeout(static_cast<int32_t>(std::min<uint32_t>(nWaitMs, INT32_MAX)));
     login->m_strAddress = target.strAddress;
+    const std::string_view strAddress = FieldText(request.szAddress);
+    if (strAddress != target.strAddress) login->m_strHostName = strAddress;
     login->m_nPort = target.nPort;
     login->m_strUserName = target.strUserName;
     login->m_strPassword = FieldText(request.szPassword);

@@ -57,6 +57,7 @@
 #include "protocol/config_messages.h"
 #include "protocol/login_messages.h"
 #include "protocol/query_messages.h"
+#include "runtime/host_lookup.h"
 #include "transport/nat/nat_connection.h"
 
 class CDeviceCommMdl final : public CoreFrame::CCommMdl,
@@ -169,6 +170,7 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
     bool BeginLogin(const AX_OS::CRefPtr<CDvripLogin>& request);
     int32_t OpenForLogin(bool bBegin);
     int32_t OpenLoginLink(const CDvripLogin& request, bool& bConnecting);
+    bool OpenLinkByName();
     bool OpenLinkBySerial(const CDvripLogin& request);
     bool OpenDirectLink(const std::string& strAddress, uint16_t nPort);
     bool OpenNatLink(const CDvripLogin& request);
@@ -220,8 +222,9 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
 
     Clock::time_point m_nextCheck;  // of the links; for the polling thread only
 
-    // For the link work only, of a login by serial.
+    // For the link work only, of a login by serial or by host name.
     Clock::time_point m_openingFor;                  // the begin of that login
+    std::optional<CHostLookup> m_hostLookup;         // until it is answered, maybe by a later login
     std::optional<CNatAddressQuery> m_addressQuery;  // until it is answered
     Clock::time_point m_directEnd;                   // when the device's own address is given up
 

@@ -95,7 +95,8 @@ int32_t CDeviceCommMdl::OpenForLogin(bool bBegin) {
     lock.unlock();
     if (!bBegin) {
         const auto elapsed = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - begin);
-        const bool bGoesOn = begin == m_openingFor && OpenLinkBySerial(*request);  // a newer login begins by itself
+        if (begin != m_openingFor) return kWhenAsked;  // a newer login begins by itself
+        const bool bGoesOn = IsSerialLogin(request->m_nLoginKind) ? OpenLinkBySerial(*request) : OpenLinkByName();
         return bGoesOn ? static_cast<int32_t>(5 + elapsed.count() / 20) : kWhenAsked;
     }
     m_openingFor = begin;
@@ -108,6 +109,10 @@ int32_t CDeviceCommMdl::OpenForLogin(bool bBegin) {
         lock.lock();
         m_login.eState = kConnecting;
         lock.unlock();
+        if (!request->m_strHostName.empty()) {
+            if (!m_hostLookup) m_hostLookup.emplace(request->m_strHostName);
+            return 1;
+        }
     }
     bool bConnecting = false;
     if (OpenLoginLink(*request, bConnecting) < 0) {
@@ -136,6 +141,23 @@ int32_t CDeviceCommMdl::OpenLoginLink(const CDvripLogin& request, bool& bConnect
             bConnecting = true;
             return ConnectNetConnection(kTcpConnection, kMainLink, request.m_strAddress, request.m_nPort, false);
     }
+}
+
+// A step of the link work; false after the last. The name may have another address than before. Without an answer the
+// last one is tried, and what comes later is for the next attempt.
+bool CDeviceCommMdl::OpenLinkByName() {
+    std::string strAddress;
+    const bool bAnswered = m_hostLookup->Poll(strAddress);
+    const auto end = m_openingFor + std::chrono::milliseconds(Intervals().nSubConnectMs);
+    if (!bAnswered && Clock::now() < end) return true;
+    if (bAnswered) m_hostLookup.reset();
+    if (!strAddress.empty()) {
+        std::lock_guard lock(m_infoMutex);
+        m_info.strAddress = strAddress;
+    }
+    const auto info = GetDeviceInfo();
+    if (ConnectNetConnection(kTcpConnection, kMainLink, info.strAddress, info.nPort, false) < 0) FailLogin();
+    return false;
 }
 
 // A step of the link work; false after the last. The device may be reachable where the NAT-traversal service sees it,

@@ -27,7 +27,8 @@ void CAlarmStateListener::OnAlarmState(const CDevStatusAck& state) {
     if (!device) return;
     if (state.m_nType == kHeartbeat && FindCallback(m_endpoint, kHeartbeatCallback)) {
         m_backlog.Tell(0, [this, device] {
-            CallApplication(m_endpoint, kHeartbeatCallback, device->GetTarget().strAddress.c_str(),
+            CallApplication(m_endpoint, kHeartbeatCallback,
+                            m_endpoint.GetLoginParam(&LoginParam::strDeviceAddress).c_str(),
                             device->GetInfo(kInfoSerialNumber).c_str());
         });
     }
@@ -68,9 +69,9 @@ void CAlarmStateListener::TellMessage(std::optional<CAlarmMessage> message, cons
     m_backlog.Tell(nSize, [this, message = std::move(*message), device, pFlag] {
         const auto callback = FindCallback(m_endpoint, kMessageCallback);
         if (!callback || !m_endpoint.GetLoginParam(pFlag)) return;
-        const CLoginTarget& target = device->GetTarget();
         callback(message.nCode, m_endpoint.GetLoginID(), message.payload.empty() ? nullptr : message.payload.data(),
-                 static_cast<uint32_t>(message.payload.size()), target.strAddress.c_str(),
-                 static_cast<int32_t>(target.nPort));
+                 static_cast<uint32_t>(message.payload.size()),
+                 m_endpoint.GetLoginParam(&LoginParam::strDeviceAddress).c_str(),
+                 static_cast<int32_t>(device->GetTarget().nPort));
     });
 }

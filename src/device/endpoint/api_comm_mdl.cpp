@@ -75,6 +75,10 @@ void CApiCommMdl::OnSessionOver() {
 void CApiCommMdl::OnDeviceBack(const CDeviceEvent& device) {
     const auto record = CSDKDeviceInfo::Find(m_nLoginID);
     if (!record) return;
+    // A host name may have another address than before.
+    if (record->GetTarget().nLoginType <= QVNET_LOGIN_ADDRESS_OLD) {
+        ChangeLoginParam([&](LoginParam& param) { param.strDeviceAddress = device.strAddress; });
+    }
     QueryIdentity(m_nLoginID, device, *record);
 }
 
