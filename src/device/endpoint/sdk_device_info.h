@@ -72,7 +72,6 @@ enum EInfoNumber : int32_t {
     kInfoSpeaksF6 = 28,
 };
 inline constexpr uint32_t kInfoUnknown = 0xFFFFFFFF;
-inline constexpr uint32_t kTellsSerialNumber = 16;  // of kInfoAnswerForms: when it is asked for it
 
 // Texts, each cut to its width.
 enum EInfoText : int32_t {

@@ -171,7 +171,6 @@ void CLoginCaps::QueryAttributes() {
 void CLoginCaps::QuerySerial() {
     if (const auto strSerial = QueryText(kSerialNumber)) {
         m_device.SetInfo(kInfoSerialNumber, *strSerial);
-        m_device.SetInfo(kInfoAnswerForms, kTellsSerialNumber);
         SafeStrCopy(m_info.szSerialNumber, *strSerial);
     }
 }

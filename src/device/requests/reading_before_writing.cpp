@@ -20,7 +20,7 @@ uint32_t ReadBeforeWriting(int32_t nLoginID, CSDKDeviceInfo& device, const std::
     constexpr uint32_t kSoonMs = 250;
     const uint32_t nWholeMs = nWaitMs > 0 ? nWaitMs : CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime;
     uint32_t nAgainMs = std::max(nWholeMs / 4, kSoonMs);
-    if ((device.GetInfo(kInfoAnswerForms) & kTellsSerialNumber) != 0) {
+    if (device.HasAnswered(std::to_string(kSerialNumber))) {
         const auto asked = Clock::now();
         std::string strSerial;
         bPaused = QueryDevSystemInfo(nLoginID, kSerialNumber, strSerial, std::max(nWholeMs, kSoonMs)) ==
