@@ -63,11 +63,15 @@ RecordFileInfo ConvertRecordEntry(std::span<const uint8_t> bytes, bool bNewForm,
     return record;
 }
 
+bool IsNewForm(std::span<const uint8_t> answer) {
+    return CByteReader(answer).U8At(3) == 1;
+}
+
 // The entries get the channel that was asked for: their own has four bits in the old form, and may be a sub stream's.
 // It counts only among those of all channels.
 Records ConvertPage(std::span<const uint8_t> answer, const RecordQueryParam& query) {
     constexpr size_t kEntrySize = 24;
-    const bool bNewForm = CByteReader(answer).U8At(3) == 1;
+    const bool bNewForm = IsNewForm(answer);
     Records page;
     for (; answer.size() >= kEntrySize; answer = answer.subspan(kEntrySize)) {
         page.push_back(ConvertRecordEntry(answer.first(kEntrySize), bNewForm, query.nRecordType));
@@ -83,9 +87,15 @@ struct CSearchLimits {
     steady_clock::time_point end = steady_clock::time_point::max();  // of the last one
 };
 
+// What the answers leave open when they are for all channels.
+struct CDoubts {
+    bool bFullPage = false;       // recordings that overlap may have found no room in it
+    bool bShortChannels = false;  // four bits can't name more than 16
+};
+
 // The device keeps no search open: each page is asked for from the second after the one before.
 uint32_t FindRecordDvrip(int32_t lLoginID, const RecordQueryParam& query, bool bSubStreamChannels, Records& records,
-                         const CSearchLimits& limits, bool& bFullPage) {
+                         const CSearchLimits& limits, CDoubts& doubts) {
     constexpr uint32_t kFirstSubStreamChannel = 16;
     RecordQueryParam asked = query;
     if (query.nStreamType != 0 && bSubStreamChannels) asked.nChannel += kFirstSubStreamChannel;
@@ -99,7 +109,8 @@ uint32_t FindRecordDvrip(int32_t lLoginID, const RecordQueryParam& query, bool b
         if (const uint32_t nError = QueryDevRecord(lLoginID, asked, answer, nWaitMs)) return nError;
         const Records page = ConvertPage(answer, query);
         if (pages.IsRepeated(page)) return kSuccess;
-        if (page.size() >= kPageSize) bFullPage = true;
+        doubts.bFullPage |= page.size() >= kPageSize;
+        doubts.bShortChannels |= !page.empty() && !IsNewForm(answer);
         for (const RecordFileInfo& record : page) {
             if (records.size() >= limits.nMax || ToDeviceSeconds(record.stStartTime) >= nEnd) return kSuccess;
             records.push_back(record);
@@ -125,8 +136,8 @@ void FindInEachChannel(int32_t lLoginID, RecordQueryParam query, uint32_t nChann
     Records merged;
     for (query.nChannel = 0; query.nChannel < nChannels; ++query.nChannel) {
         Records found;
-        bool bFullPage = false;
-        if (FindRecordDvrip(lLoginID, query, false, found, limits, bFullPage) != kSuccess) return;
+        CDoubts none;
+        if (FindRecordDvrip(lLoginID, query, false, found, limits, none) != kSuccess) return;
         merged.insert(merged.end(), found.begin(), found.end());
         SortByStart(merged);
         if (merged.size() < limits.nMax) continue;
@@ -194,12 +205,14 @@ uint32_t QueryRecordList(int32_t lLoginID, const RecordQueryParam& query, Record
         return FindRecordF6(lLoginID, query, records, nWaitMs, nMax);
     }
     const CSearchLimits limits{nMax, nWaitMs};
-    bool bFullPage = false;
+    CDoubts doubts;
     const uint32_t nError =
-        FindRecordDvrip(lLoginID, query, device->GetInfo(kInfoChannelFeature) == 1, records, limits, bFullPage);
+        FindRecordDvrip(lLoginID, query, device->GetInfo(kInfoChannelFeature) == 1, records, limits, doubts);
     if (nError != kSuccess || query.nChannel != kAllChannels) return nError;
     SortByStart(records);
     const uint32_t nChannels = device->GetInfo(kInfoChannelCount);
-    if (bFullPage && nChannels > 1) FindInEachChannel(lLoginID, query, nChannels, records, limits);
+    constexpr uint32_t kShortChannels = 16;
+    const bool bInDoubt = (doubts.bFullPage && nChannels > 1) || (doubts.bShortChannels && nChannels > kShortChannels);
+    if (bInDoubt) FindInEachChannel(lLoginID, query, nChannels, records, limits);
     return kSuccess;
 }

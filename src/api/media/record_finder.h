@@ -17,7 +17,8 @@ inline constexpr size_t kMaxFoundRecords = 500;  // where the application gives 
 // Whether the device's recordings are found, and played one by one, in F6.
 bool HasF6Recordings(const CSDKDeviceInfo& device);
 
-// Gives the records in the device's order, those of channel 255 (all) in that of their starts, nMax at most. Returns 0 or the reason of the failure.
+// Gives the records in the device's order, those of channel 255 (all) in that of their starts, nMax at most. Returns 0
+// or the reason of the failure.
 uint32_t QueryRecordList(int32_t lLoginID, const RecordQueryParam& query, std::vector<RecordFileInfo>& records,
                          uint32_t nWaitMs, size_t nMax);
 
