@@ -10,6 +10,7 @@
 
 #include "media/codecs/amr_encoder.h"
 #include "media/formats/mp4_recorder.h"
+#include "media/mp4_reader.h"
 #include "media/render/player_access.h"
 #include "platform/player_loader.h"
 #include "runtime/diagnostics.h"
@@ -179,7 +180,7 @@ TEST_P(SoundCodecTest, DecodesWhatFfmpegHears) {
     const uint32_t nRate = nCodec == 26 ? 22050 : (nCodec == 16 ? 16000 : 8000);
     const uint8_t nRateCode = nCodec == 26 ? 0 : (nCodec == 16 ? 4 : 2);
     const Samples tone = MakeTone(3200, nRate);
-    Bytes stream = Sound(0, 14, 3, Bytes(320));  // an unknown rate, and an unknown codec
+    Bytes stream = Sound(0, 14, 5, Bytes(320));  // an unknown rate, and an unknown codec
     Append(stream, Sound(0, 99, 2, Bytes(320)));
     Bytes sound;
     for (const Bytes& block : nCodec == 0 ? EncodeAmr(tone) : EncodeSound(tone, nCodec, nRate)) {
@@ -194,6 +195,26 @@ TEST_P(SoundCodecTest, DecodesWhatFfmpegHears) {
 }
 INSTANTIATE_TEST_SUITE_P(All, SoundCodecTest,
                          testing::Values(0, 7, 10, 12, 13, 14, 16, 17, 18, 19, 20, 21, 22, 23, 24, 26));
+
+TEST_F(VideoRenderTest, HearsAndRecordsSoundOfEveryRate) {
+    const TestFolder folder;
+    const std::string strPath = folder / "clip.mp4";
+    const Bytes picture = MakeClip({.nPictures = 1}).GetStream();
+    for (const auto& [nCode, nRate] :
+         {std::pair{2, 8000U}, {3, 11025U}, {4, 16000U}, {6, 22050U}, {7, 32000U}, {8, 44100U}, {9, 48000U}}) {
+        Bytes stream = picture;
+        Append(stream, Sound(2, 14, static_cast<uint8_t>(nCode), Bytes(nRate / 5)));
+        const Decoded decoded = Decode(stream);
+        EXPECT_EQ(decoded.nSampleRate, nRate);
+        EXPECT_EQ(decoded.sound.size(), nRate / 5);
+
+        CMp4Recorder recorder;
+        ASSERT_EQ(recorder.Open(strPath.c_str()), 1);
+        recorder.WriteFrame(stream.data(), stream.size());
+        ASSERT_EQ(recorder.Close(), 1);
+        EXPECT_EQ(Mp4File(ReadFile(strPath)).Number("moov/trak2/mdia/mdhd", 12), nRate);
+    }
+}
 
 TEST_F(VideoRenderTest, MixesChannels) {
     const Samples both{100, 300, -1000, 0, 7, 7, 0, 0};

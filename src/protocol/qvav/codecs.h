@@ -53,10 +53,18 @@ constexpr uint32_t GetSampleRate(uint32_t nRateCode) {
             return 4000;
         case kRate8000:
             return 8000;
+        case 3:
+            return 11025;
         case 4:
             return 16000;
+        case 6:
+            return 22050;
         case 7:
             return 32000;
+        case 8:
+            return 44100;
+        case 9:
+            return 48000;
         default:
             return 0;
     }
