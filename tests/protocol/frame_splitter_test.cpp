@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <random>
 
 #include "simulator/media_frames.h"
@@ -145,6 +146,21 @@ TEST_F(FrameSplitterTest, GoesOnAfterDamage) {
         Append(stream, KeyPicture(3, Bytes(500, 1)));
         EXPECT_THAT(Cut(stream), ElementsAre(2, 3)) << test.szName;
     }
+}
+
+// A long frame seems to begin every 16 bytes, and each is waited for.
+TEST_F(FrameSplitterTest, FindsAFrameBehindManyFalseOnesInGoodTime) {
+    Bytes stream;
+    for (int n = 0; n < 1 << 16; ++n)
+        Append(stream, media_test::Text({"QVAV\0\0\0\0\0\0\0\0\0\0\x20\0", 16}));
+    Append(stream, KeyPicture(7, Bytes(500, 1)));
+    Append(stream, Bytes(kFrameSplitterCapacity));
+    std::vector<uint32_t> sequences;
+    const std::clock_t start = std::clock();
+    FrameSplitter_Split(m_pSplitter.get(), stream,
+                        [&](const FrameInfo& frame) { sequences.push_back(frame.nSequence); });
+    EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
+    EXPECT_THAT(sequences, ElementsAre(7));
 }
 
 TEST_F(FrameSplitterTest, KeepsAFrameInPlaceWhileMoreComesIn) {

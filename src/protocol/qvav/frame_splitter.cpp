@@ -26,6 +26,8 @@ struct FrameSplitter {
 namespace {
 
 constexpr size_t kMinFrame = 48;
+// Room for twice what may wait: however slowly that shrinks, as much comes in as is moved to the start.
+constexpr size_t kBufferSize = 2 * kFrameSplitterCapacity;
 
 void MoveToStart(FrameSplitter& splitter) {
     const size_t nCount = splitter.GetCount();
@@ -181,9 +183,9 @@ void FrameSplitterCloser::operator()(FrameSplitter* pSplitter) const {
 uint32_t FrameSplitter_Create(FrameSplitterPtr& pSplitter) {
     FrameSplitterPtr pNew(new (std::nothrow) FrameSplitter);
     if (!pNew) return FrameSplitter_NoContext;
-    pNew->pOther.reset(new (std::nothrow) uint8_t[kFrameSplitterCapacity]);
+    pNew->pOther.reset(new (std::nothrow) uint8_t[kBufferSize]);
     if (!pNew->pOther) return FrameSplitter_NoFrameBuffer;
-    pNew->pInput.reset(new (std::nothrow) uint8_t[kFrameSplitterCapacity]);
+    pNew->pInput.reset(new (std::nothrow) uint8_t[kBufferSize]);
     if (!pNew->pInput) return FrameSplitter_NoInputBuffer;
     pSplitter = std::move(pNew);
     return FrameSplitter_Ok;
@@ -205,7 +207,7 @@ uint32_t FrameSplitter_InputData(FrameSplitter* pSplitter, const void* pData, si
     if (splitter.GetCount() + nTaken > kFrameSplitterCapacity) splitter.nRead = splitter.nWrite;
     // Moving little things early keeps a small stream within a small part of the buffer, which stays in the cache.
     const bool bCheap = !splitter.bFrameInUse && splitter.nRead >= 4 * splitter.GetCount();
-    if (bCheap || splitter.nWrite + nTaken > kFrameSplitterCapacity) MoveToStart(splitter);
+    if (bCheap || splitter.nWrite + nTaken > kBufferSize) MoveToStart(splitter);
     std::memcpy(splitter.pInput.get() + splitter.nWrite, pTaken, nTaken);
     splitter.nWrite += nTaken;
     return FrameSplitter_Ok;
