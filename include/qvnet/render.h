@@ -17,8 +17,9 @@ extern "C" {
 #endif
 
 /*
- * Saves the current picture: as JPEG when the path ends in ".jpg" or ".jpeg", else as BMP. Before the first picture
- * has been decoded this and the next function return 0 and leave the last error as it is.
+ * Saves the current picture: as JPEG when the path ends in ".jpg" or ".jpeg", else as BMP. Fails with QVNET_ERROR_FILE
+ * when it can't be written. Before the first picture has been decoded this and the next function return 0 and leave the
+ * last error as it is.
  */
 QVNET_API int32_t QVNET_CapturePicture(int32_t lPlayHandle, const char* szPath);
 QVNET_API int32_t QVNET_GetPictureSize(int32_t lPlayHandle, int32_t* pnWidth, int32_t* pnHeight);

@@ -399,9 +399,11 @@ TEST_F(LiveView, ShowsInAWindowAndTakesTheControls) {
     EXPECT_EQ(QVNET_QVSetVideoEffect(lHandle, 255, 0, 10, 21), 1);
     EXPECT_EQ(QVNET_QVGetVideoEffect(lHandle, &effect[0], &effect[1], &effect[2], &effect[3]), 1);
     EXPECT_THAT(effect, testing::ElementsAre(255, 0, 9, 21));
-    EXPECT_EQ(QVNET_SetVolume(lHandle, 40), 1);
-    EXPECT_EQ(QVNET_GetVolume(lHandle, &nVolume), 1);
-    EXPECT_EQ(nVolume, 40);
+    for (int32_t nPercent = 0; nPercent <= 100; ++nPercent) {
+        EXPECT_EQ(QVNET_SetVolume(lHandle, nPercent), 1);
+        EXPECT_EQ(QVNET_GetVolume(lHandle, &nVolume), 1);
+        EXPECT_EQ(nVolume, nPercent);
+    }
     EXPECT_EQ(QVNET_CloseSound(), 1);
     EXPECT_EQ(QVNET_OpenSound(lHandle), 1) << "it was off again";
 

@@ -170,7 +170,7 @@ TEST_F(LocalPlaybackTest, FollowsTheWindowAndTheRegionAndSavesSnapshots) {
         EXPECT_EQ(GetPictureNumber(RunFfmpeg("", file, "-vf scale=out_range=tv -pix_fmt yuv420p -f rawvideo"), 64, 48),
                   17);
     }
-    EXPECT_EQ(QVNET_CapturePicture(lPlay, (m_folder / "none/a.jpg").c_str()), 0);
+    EXPECT_TRUE(FailsWith(QVNET_CapturePicture(lPlay, (m_folder / "none/a.jpg").c_str()), QVNET_ERROR_FILE));
     EXPECT_EQ(QVNET_SetDisplayRegion(lPlay, 0, 0, 0, 0), 1);
     EXPECT_TRUE(Shows(17));
 

@@ -6,7 +6,9 @@
 #include <utility>
 
 #include "media/render/player_access.h"
+#include "runtime/data_center_ex.h"
 #include "runtime/diagnostics.h"
+#include "runtime/error_codes.h"
 #include "runtime/log_writer.h"
 #include "runtime/public_time.h"
 
@@ -186,7 +188,10 @@ std::optional<DateTime> CVideoRender::GetOsdTime() const {
 }
 
 int32_t CVideoRender::CapturePicture(const char* szPath) const {
-    return Control([&](IPlayPort& port) { return szPath && port.SaveSnapshot(szPath); });
+    return Control([&](IPlayPort& port) {
+        if (!szPath || !port.GetShownPicture()) return false;
+        return port.SaveSnapshot(szPath) || CSDKDataCenterEx::SetLastError(QVNET_ERROR_FILE) != 0;
+    });
 }
 
 int32_t CVideoRender::GetPictureSize(int32_t& nWidth, int32_t& nHeight) const {
@@ -252,6 +257,8 @@ int32_t CVideoRender::SetVolume(int32_t nPercent) {
 }
 
 int32_t CVideoRender::GetVolume(int32_t& nPercent) const {
-    return Control(
-        [&](IPlayPort& port) { nPercent = static_cast<int32_t>(port.GetVolume() * 100 / IPlayPort::kMaxVolume); });
+    return Control([&](IPlayPort& port) {
+        constexpr uint32_t kHalf = IPlayPort::kMaxVolume / 2;
+        nPercent = static_cast<int32_t>((port.GetVolume() * 100 + kHalf) / IPlayPort::kMaxVolume);
+    });
 }
