@@ -1,6 +1,7 @@
 #include "player/timeline.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace std::chrono_literals;
 
@@ -12,7 +13,10 @@ constexpr uint32_t kFullestSecond = 3;
 }  // namespace
 
 void CTimeline::SetRate(uint32_t nPicturesPerSecond) {
-    m_nRate = nPicturesPerSecond != 0 ? nPicturesPerSecond : kDefaultRate;
+    const uint32_t nRate = nPicturesPerSecond != 0 ? nPicturesPerSecond : kDefaultRate;
+    if (std::exchange(m_nAnnounced, nRate) == nRate) return;
+    m_nRate = nRate;
+    m_lastSeconds.fill(nRate);
 }
 
 PictureStamp CTimeline::Next(uint32_t nPackedTime) {
@@ -25,8 +29,9 @@ PictureStamp CTimeline::Next(uint32_t nPackedTime) {
 
 // Finds when the second of the picture began, which by its rate would come at that time.
 void CTimeline::FollowClock(std::optional<int64_t> nGap, StreamTime time) {
+    if (nGap == 1) EndSecond();
     m_nInSecond = nGap == 0 ? m_nInSecond + 1 : 1;
-    if (!nGap || m_nInSecond > kFullestSecond * m_nRate) {
+    if (!nGap || m_nInSecond > kFullestSecond * std::max(m_nRate, m_nAnnounced)) {
         m_secondStart = time;
         m_bSeenStart = false;
     } else if (*nGap > 0) {
@@ -34,4 +39,14 @@ void CTimeline::FollowClock(std::optional<int64_t> nGap, StreamTime time) {
         m_secondStart = m_bSeenStart ? latest : std::clamp<StreamTime>(time, latest - 1s, latest);
         m_bSeenStart = true;
     }
+}
+
+// The middle one of the last three sets the pace: a single second that lacks pictures or has too many doesn't change
+// it. Back at the announced rate one is enough.
+void CTimeline::EndSecond() {
+    const auto [nBefore, nEarlier] = m_lastSeconds;
+    const bool bAsAnnounced = m_nInSecond + 1 >= m_nAnnounced && m_nInSecond <= m_nAnnounced + 1;
+    m_nRate =
+        bAsAnnounced ? m_nAnnounced : std::clamp(m_nInSecond, std::min(nBefore, nEarlier), std::max(nBefore, nEarlier));
+    m_lastSeconds = {m_nInSecond, nBefore};
 }

@@ -1,9 +1,10 @@
 // Gives each picture of a stream its time.
 //
-// Frames carry whole seconds, and key pictures a frame rate. Pictures are spaced by that rate and held to those
-// seconds; a jump of the device's clock is not waited out.
+// Frames carry whole seconds, and key pictures a frame rate, which a camera may not keep. Pictures are spaced by what
+// the last seconds have held, and held to their own; a jump of the device's clock is not waited out.
 #pragma once
 
+#include <array>
 #include <chrono>
 #include <cstdint>
 #include <optional>
@@ -30,8 +31,11 @@ class CTimeline {
     static constexpr uint32_t kDefaultRate = 25;
 
     void FollowClock(std::optional<int64_t> nGap, StreamTime time);
+    void EndSecond();
 
+    uint32_t m_nAnnounced = kDefaultRate;
     uint32_t m_nRate = kDefaultRate;
+    std::array<uint32_t, 2> m_lastSeconds{kDefaultRate, kDefaultRate};  // how many pictures they have held
     uint32_t m_nCount = 0;
     StreamTime m_last{};
 
