@@ -90,6 +90,13 @@ function(qvnet_test_device)
   qvnet_precompile(qvnet_test_device qvnet_test_device)
   target_include_directories(qvnet_test_device PUBLIC ${PROJECT_SOURCE_DIR}/tests)
   target_link_libraries(qvnet_test_device PUBLIC qvnet_runtime PRIVATE PkgConfig::XCB)
+
+  # A plugin for ALSA, which loads it from beside the tests.
+  pkg_check_modules(ALSA REQUIRED IMPORTED_TARGET alsa)
+  add_library(qvnet_test_loudspeaker MODULE ${PROJECT_SOURCE_DIR}/tests/simulator/sound_card/real_time.cpp)
+  set_target_properties(qvnet_test_loudspeaker PROPERTIES CXX_VISIBILITY_PRESET default)
+  target_link_libraries(qvnet_test_loudspeaker PRIVATE PkgConfig::ALSA)
+  add_dependencies(qvnet_test_device qvnet_test_loudspeaker)
 endfunction()
 
 # tests/<folder>/*.cpp become <folder>_tests. The folders from device/ upwards can use the simulated device.

@@ -43,7 +43,9 @@ struct PlayCallbacks {
 enum class PlayStreamKind {
     Live,      // frames; what exceeds a small reserve is played at once
     Recorded,  // frames, each at its time
-    Samples,   // bare signed samples of 8 bits at 8000 Hz
+    // The sound of a talk, each piece at its time, unless that stays behind what comes.
+    TalkFrames,
+    TalkSamples,  // bare and signed, of 8 bits at 8000 Hz
 };
 
 // Each from 0 to 128.
@@ -159,5 +161,5 @@ struct PlayerHost {
 };
 
 // The player's one export. Null when it was built for another version of this header.
-inline constexpr uint32_t kPlayerInterfaceVersion = 3;
+inline constexpr uint32_t kPlayerInterfaceVersion = 4;
 extern "C" __attribute__((visibility("default"))) IPlayer* QVPLAY_GetPlayer(uint32_t nVersion, const PlayerHost* pHost);

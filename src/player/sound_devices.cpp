@@ -10,7 +10,9 @@ namespace {
 constexpr uint32_t kBufferMicroseconds = 1000000;
 constexpr uint32_t kPeriodMicroseconds = 20000;
 constexpr uint32_t kStartMs = 80;  // collected before the device begins to play, so that a late block leaves no gap
-constexpr size_t kMaxWaitingSeconds = 2;
+constexpr size_t kMostUnheardSeconds = 3;
+constexpr size_t kLongDelayMs = 300;  // more than what is given to the device before its time
+constexpr std::chrono::milliseconds kLongestBurst(1200);
 
 // ALSA reports to the standard error, which is the application's, unless the calling thread says otherwise.
 class CQuietAlsa {
@@ -50,12 +52,16 @@ bool SetFormat(snd_pcm_t* pDevice, uint32_t nSampleRate) {
     return snd_pcm_hw_params(pDevice, pParams) >= 0;
 }
 
-void DelayStart(snd_pcm_t* pDevice, uint32_t nSampleRate) {
+snd_pcm_uframes_t GetBufferSize(snd_pcm_t* pDevice) {
     snd_pcm_uframes_t nBuffer = 0;
     snd_pcm_uframes_t nPeriod = 0;
+    return snd_pcm_get_params(pDevice, &nBuffer, &nPeriod) < 0 ? 0 : nBuffer;
+}
+
+void DelayStart(snd_pcm_t* pDevice, uint32_t nSampleRate, snd_pcm_uframes_t nBuffer) {
     snd_pcm_sw_params_t* pParams = nullptr;
     snd_pcm_sw_params_alloca(&pParams);
-    if (snd_pcm_get_params(pDevice, &nBuffer, &nPeriod) < 0 || snd_pcm_sw_params_current(pDevice, pParams) < 0) return;
+    if (nBuffer == 0 || snd_pcm_sw_params_current(pDevice, pParams) < 0) return;
     const snd_pcm_uframes_t nStart = nSampleRate * kStartMs / 1000;
     snd_pcm_sw_params_set_start_threshold(pDevice, pParams, std::min(nStart, nBuffer));
     snd_pcm_sw_params(pDevice, pParams);
@@ -72,6 +78,13 @@ ptrdiff_t TransferSamples(snd_pcm_t* pDevice, Transfer transfer) {
 
 }  // namespace
 
+bool CSoundDelay::IsForGood(bool bTooMuchWaits) {
+    const auto now = std::chrono::steady_clock::now();
+    const bool bForGood = bTooMuchWaits && now - m_lastInTime > kLongestBurst;
+    if (!bTooMuchWaits || bForGood) m_lastInTime = now;
+    return bForGood;
+}
+
 bool CSpeaker::Open() {
     m_pDevice = OpenDevice(SND_PCM_STREAM_PLAYBACK);
     return m_pDevice != nullptr;
@@ -82,10 +95,13 @@ void CSpeaker::Play(std::span<const int16_t> samples, uint32_t nSampleRate, uint
         Silence();
         m_nSampleRate = nSampleRate;
         m_bReady = SetFormat(m_pDevice.get(), nSampleRate);
-        if (m_bReady) DelayStart(m_pDevice.get(), nSampleRate);
+        m_nBufferSize = m_bReady ? GetBufferSize(m_pDevice.get()) : 0;
+        if (m_bReady) DelayStart(m_pDevice.get(), nSampleRate, m_nBufferSize);
     }
     if (!m_bReady) return;
-    if (m_waiting.size() > kMaxWaitingSeconds * nSampleRate) m_waiting.clear();
+    const size_t nUnheard = CountUnheard();
+    if (m_delay.IsForGood(nUnheard > nSampleRate * kLongDelayMs / 1000) || nUnheard > kMostUnheardSeconds * nSampleRate)
+        Silence();
     for (const int16_t nSample : samples)
         m_waiting.push_back(static_cast<int16_t>(int64_t{nSample} * nVolume / IPlayPort::kMaxVolume));
     Refill();
@@ -99,6 +115,12 @@ bool CSpeaker::Refill() {
         m_waiting.erase(m_waiting.begin(), nTaken < 0 ? m_waiting.end() : m_waiting.begin() + nTaken);
     }
     return false;
+}
+
+size_t CSpeaker::CountUnheard() const {
+    const snd_pcm_sframes_t nRoom = snd_pcm_avail_update(m_pDevice.get());
+    if (nRoom < 0) return m_waiting.size();  // it has run dry
+    return m_waiting.size() + m_nBufferSize - std::min(static_cast<size_t>(nRoom), m_nBufferSize);
 }
 
 void CSpeaker::Silence() {

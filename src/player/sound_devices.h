@@ -6,6 +6,7 @@ extern "C" {  // its header forgets this for snd_lib_error_set_local
 #include <alsa/asoundlib.h>
 }
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -15,6 +16,18 @@ struct PcmCloser {
     void operator()(snd_pcm_t* pDevice) const { snd_pcm_close(pDevice); }
 };
 using PcmPtr = std::unique_ptr<snd_pcm_t, PcmCloser>;
+
+// Tells sound that comes in bursts, as some devices send a second's at once, from sound that has been held up on its
+// way. That would keep all that follows it behind the pictures, or behind the speaker's lips.
+class CSoundDelay {
+  public:
+    // To be called before each new piece. True when there has been too much before every piece for longer than a burst
+    // lasts, and it is to be dropped.
+    bool IsForGood(bool bTooMuchWaits);
+
+  private:
+    std::chrono::steady_clock::time_point m_lastInTime;
+};
 
 class CSpeaker {
   public:
@@ -26,10 +39,14 @@ class CSpeaker {
     void Silence();  // drops what has not been heard yet
 
   private:
+    size_t CountUnheard() const;
+
     PcmPtr m_pDevice;
     uint32_t m_nSampleRate = 0;
     bool m_bReady = false;  // the device has taken that rate
+    size_t m_nBufferSize = 0;
     std::vector<int16_t> m_waiting;
+    CSoundDelay m_delay;
 };
 
 class CMicrophone {

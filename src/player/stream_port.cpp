@@ -13,6 +13,7 @@ constexpr size_t kLiveBufferSize = 16 * 1024 * 1024;  // a live stream is held u
 constexpr size_t kMostLivePictures = 750;             // or half a minute of a small stream, which nobody calls live
 constexpr size_t kLeastPacketSize = 320;              // what a packet counts for, however little it holds
 constexpr size_t kSamplesPerPacket = 320;
+constexpr size_t kMostLateSound = 2;  // packets that may always wait in a talk
 
 size_t GetSize(const PlayPacket& packet) {
     return packet.pData ? std::max(static_cast<size_t>(packet.pData->size), kLeastPacketSize) : 0;
@@ -27,6 +28,9 @@ bool CStreamPort::InputData(std::span<const uint8_t> piece) {
         m_nRefused = piece.size();
         return false;
     }
+    // It is there to be heard, however much of it is given at once. But nobody waits for an answer for ever.
+    const bool bTalk = m_eKind == PlayStreamKind::TalkFrames || m_eKind == PlayStreamKind::TalkSamples;
+    if (bTalk && m_delay.IsForGood(m_packets.size() > kMostLateSound)) DropPackets();
     AddPiece(piece);
     return true;
 }
@@ -40,7 +44,7 @@ void CStreamPort::InputLiveData(std::span<const uint8_t> piece) {
 
 void CStreamPort::AddPiece(std::span<const uint8_t> piece) {
     const size_t nBefore = m_packets.size();
-    if (m_eKind == PlayStreamKind::Samples) {
+    if (m_eKind == PlayStreamKind::TalkSamples) {
         AddSamples(piece);
     } else {
         AddFrames(piece);
@@ -92,6 +96,11 @@ PlayPacket CStreamPort::Pop() {
     return packet;
 }
 
+void CStreamPort::DropPackets() {
+    m_packets.clear();
+    m_nBytes = m_nPictures = 0;
+}
+
 // To the newest; when that is where the packets begin, to the next that comes.
 void CStreamPort::SkipToKeyPicture() {
     const auto isKey = [](const PlayPacket& packet) { return packet.eKind == PlayPacket::kPicture && packet.bKey; };
@@ -124,8 +133,7 @@ bool CStreamPort::ResetBuffer() {
     std::lock_guard lock(m_mutex);
     m_pSplitter.reset();
     m_maker.Interrupt();
-    m_packets.clear();
-    m_nBytes = m_nPictures = 0;
+    DropPackets();
     m_bBusy = m_bFinishing = false;
     m_wanted.bRestart = true;
     Wake();

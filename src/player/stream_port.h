@@ -40,6 +40,7 @@ class CStreamPort : public CPlayPort {
     uint32_t CutFrames();
     void Add(PlayPacket packet);
     PlayPacket Pop();
+    void DropPackets();
     void SkipToKeyPicture();
 
     const PlayStreamKind m_eKind;
@@ -51,6 +52,7 @@ class CStreamPort : public CPlayPort {
     size_t m_nBytes = 0;     // of the packets
     size_t m_nPictures = 0;  // among them
     size_t m_nReserve = 0;
+    CSoundDelay m_delay;               // of a talk
     bool m_bBusy = false;              // the thread hasn't finished what it has taken
     std::optional<size_t> m_nRefused;  // the size of a piece whose owner waits for room
     bool m_bFinishing = false;         // and whether the owner waits for the end

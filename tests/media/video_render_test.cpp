@@ -296,6 +296,50 @@ TEST_F(VideoRenderTest, PlaysTheSoundOfATalkAtItsPaceAndVolume) {
     EXPECT_EQ(silent.OpenSound(), 0);
 }
 
+// Sound comes with the pictures of a live view or in a talk: first much at once, and then as it is made.
+class LateSoundTest : public VideoRenderTest, public testing::WithParamInterface<CVideoRender::EPortChoice> {};
+INSTANTIATE_TEST_SUITE_P(All, LateSoundTest, testing::Values(CVideoRender::kFreePort, CVideoRender::kTalkFramesPort));
+
+TEST_P(LateSoundTest, IsNotLateForGood) {
+    constexpr int16_t kBlocks = 100;
+    constexpr int16_t kHeldUp = 50;  // two seconds
+    constexpr size_t kSamples = 320;
+    const bool bLive = GetParam() == CVideoRender::kFreePort;
+    const CTestSoundCard card({}, CTestSoundCard::kRealTime);
+    const Clip clip = MakeClip({.nPictures = bLive ? kBlocks : 1});
+    CVideoRender render(nullptr);
+    ASSERT_EQ(render.OpenStream(false, GetParam()), 0);
+    if (bLive) render.OpenSound();
+    const auto start = Clock::now();
+    for (int16_t n = 0; n < kBlocks; ++n) {
+        std::this_thread::sleep_until(start + std::max(n - kHeldUp, 0) * 40ms);
+        const Samples block(kSamples, n);  // its number is what will be heard
+        if (bLive) Feed(render, clip.frames[static_cast<size_t>(n)]);
+        Feed(render, Sound(1, 16, 2, Bytes(AsBytes(block).begin(), AsBytes(block).end())));
+    }
+    const Samples heard = card.GetPlayed();
+    ASSERT_FALSE(heard.empty());
+    EXPECT_GT(heard.back(), kBlocks - 15);
+}
+
+// Some devices send the sound of a second at once.
+TEST_F(VideoRenderTest, PlaysAllSoundThatComesInBursts) {
+    const CTestSoundCard card({}, CTestSoundCard::kRealTime);
+    CVideoRender render(nullptr);
+    ASSERT_EQ(render.OpenStream(false), 0);
+    render.OpenSound();
+    const auto start = Clock::now();
+    for (int nSecond = 0; nSecond < 3; ++nSecond) {
+        std::this_thread::sleep_until(start + nSecond * 1s);
+        for (int n = 0; n < 25; ++n)
+            Feed(render, Sound(1, 14, 2, Bytes(320)));
+    }
+    EXPECT_TRUE(Await([&] {
+        Feed(render, Sound(1, 14, 2, Bytes(20)));  // the card tells what has been heard when it gets more
+        return card.GetPlayed().size() >= 3 * 8000;
+    }));
+}
+
 TEST_F(VideoRenderTest, CapturesTheMicrophoneInBlocks) {
     const Samples tone = MakeTone(10 * 320 + 7);
     const CTestSoundCard card(tone);

@@ -102,11 +102,16 @@ void CTestDisplay::DrawMark(void* hDrawable) {
     Sync();
 }
 
-CTestSoundCard::CTestSoundCard(std::span<const int16_t> microphone) {
+CTestSoundCard::CTestSoundCard(std::span<const int16_t> microphone, ELoudspeaker eLoudspeaker) {
+    const auto plugin =
+        std::filesystem::read_symlink("/proc/self/exe").replace_filename("libqvnet_test_loudspeaker.so");
     media_test::WriteFile(m_folder / "microphone", media_test::AsBytes(microphone));
     std::ofstream(m_folder / "alsa.conf")
+        << "pcm_type.real_time { lib " << plugin << " }\n"
         << "pcm.default { type asym\n"
-        << "  playback.pcm { type file slave.pcm { type null } format raw file \"" << m_folder / "played"
+        << "  playback.pcm { "
+        << (eLoudspeaker == kRealTime ? "type real_time" : "type file slave.pcm { type null } format raw") << " file \""
+        << m_folder / "played"
         << "\" }\n"
         << "  capture.pcm { type file slave.pcm { type null } format raw file \"/dev/null\" infile \""
         << m_folder / "microphone"

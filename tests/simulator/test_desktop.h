@@ -51,10 +51,12 @@ class CTestDisplay {
 // ALSA's default device, with files behind it.
 class CTestSoundCard {
   public:
-    explicit CTestSoundCard(std::span<const int16_t> microphone = {});
+    enum ELoudspeaker { kAtOnce, kRealTime };
+
+    explicit CTestSoundCard(std::span<const int16_t> microphone = {}, ELoudspeaker eLoudspeaker = kAtOnce);
     ~CTestSoundCard() { Remove(); }
 
-    // Since the device was last opened. Its last second or so appears only when it is closed.
+    // Since the device was last opened. What is taken at once appears a second or so late, or when it is closed.
     std::vector<int16_t> GetPlayed() const;
     static void Remove();  // from now on there is no sound device at all
 

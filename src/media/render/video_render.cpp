@@ -68,10 +68,10 @@ int32_t CVideoRender::OpenStream(bool bRecorded, EPortChoice ePort) {
     std::optional<PlayCallbacks> callbacks = BeginOpening();
     IPlayer* const pPlayer = callbacks ? GetPlayer() : nullptr;
     if (!pPlayer) return -1;
-    // The sound of a talk is there to be heard: it keeps its pace, however much of it is given at once.
-    const PlayStreamKind eFrames = bRecorded || ePort != kFreePort ? PlayStreamKind::Recorded : PlayStreamKind::Live;
-    const auto pPort = pPlayer->OpenStream(ePort == kTalkSamplesPort ? PlayStreamKind::Samples : eFrames, m_hWindow,
-                                           std::move(*callbacks));
+    PlayStreamKind eKind = bRecorded ? PlayStreamKind::Recorded : PlayStreamKind::Live;
+    if (ePort == kTalkFramesPort) eKind = PlayStreamKind::TalkFrames;
+    if (ePort == kTalkSamplesPort) eKind = PlayStreamKind::TalkSamples;
+    const auto pPort = pPlayer->OpenStream(eKind, m_hWindow, std::move(*callbacks));
     if (!pPort) return -1;
     pPort->SetFluency(IPlayPort::kMaxFluency);
     if (ePort != kFreePort) pPort->OpenSound();  // a talk goes on without a sound device
