@@ -290,7 +290,7 @@ void CPlayPort::PlaySound(const PlayPacket& packet, const Wanted& wanted) {
     if (block.samples.empty()) return;
 
     if (wanted.pSpeaker && !wanted.bPaused && wanted.nSpeed == 0) {
-        wanted.pSpeaker->Play(block.samples, block.nSampleRate, wanted.nVolume);
+        wanted.pSpeaker->Play(block.samples, block.nSampleRate, wanted.nVolume, IsLive());
     }
     const StreamTime length = StreamTime(1s) * std::ssize(block.samples) / block.nSampleRate;
     m_soundSincePicture += length;

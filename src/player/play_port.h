@@ -77,6 +77,8 @@ class CPlayPort : public IPlayPort, public CPlayerTask {
     virtual size_t GetSurplus(size_t /*nDecoded*/) const { return 0; }
     // Whether more waits than is to be kept in reserve, while sound sets the pace.
     virtual bool IsBehind() const { return false; }
+    // Whether sound that has come late is dropped.
+    virtual bool IsLive() const { return false; }
     // Pictures that are later than this set the clock back; the others catch up.
     virtual Clock::duration GetTolerance() const { return std::chrono::milliseconds(500); }
 

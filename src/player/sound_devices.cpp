@@ -90,7 +90,7 @@ bool CSpeaker::Open() {
     return m_pDevice != nullptr;
 }
 
-void CSpeaker::Play(std::span<const int16_t> samples, uint32_t nSampleRate, uint32_t nVolume) {
+void CSpeaker::Play(std::span<const int16_t> samples, uint32_t nSampleRate, uint32_t nVolume, bool bLive) {
     if (nSampleRate != m_nSampleRate) {
         Silence();
         m_nSampleRate = nSampleRate;
@@ -100,8 +100,8 @@ void CSpeaker::Play(std::span<const int16_t> samples, uint32_t nSampleRate, uint
     }
     if (!m_bReady) return;
     const size_t nUnheard = CountUnheard();
-    if (m_delay.IsForGood(nUnheard > nSampleRate * kLongDelayMs / 1000) || nUnheard > kMostUnheardSeconds * nSampleRate)
-        Silence();
+    const bool bLate = bLive && m_delay.IsForGood(nUnheard > nSampleRate * kLongDelayMs / 1000);
+    if (bLate || nUnheard > kMostUnheardSeconds * nSampleRate) Silence();
     for (const int16_t nSample : samples)
         m_waiting.push_back(static_cast<int16_t>(int64_t{nSample} * nVolume / IPlayPort::kMaxVolume));
     Refill();

@@ -32,8 +32,9 @@ class CSoundDelay {
 class CSpeaker {
   public:
     bool Open();
-    // Plays behind what it has been given before. The volume goes from 0 to IPlayPort::kMaxVolume.
-    void Play(std::span<const int16_t> samples, uint32_t nSampleRate, uint32_t nVolume);
+    // Plays behind what it has been given before; when it is live, not long behind. The volume goes from 0 to
+    // IPlayPort::kMaxVolume.
+    void Play(std::span<const int16_t> samples, uint32_t nSampleRate, uint32_t nVolume, bool bLive);
     // Passes on what the device had no room for. True when some still waits.
     bool Refill();
     void Silence();  // drops what has not been heard yet

@@ -28,6 +28,7 @@ class CStreamPort : public CPlayPort {
     void Restart(const std::optional<Target>&, bool) override;
     size_t GetSurplus(size_t nDecoded) const override;
     bool IsBehind() const override;
+    bool IsLive() const override { return m_eKind != PlayStreamKind::Recorded; }
     Clock::duration GetTolerance() const override;
 
     // With the lock.
