@@ -1,11 +1,12 @@
 #include "runtime/memory_pool.h"
 
-#include <malloc.h>
+#include <sys/mman.h>
 
 #include <algorithm>
 #include <bit>
 #include <cstring>
 #include <iterator>
+#include <new>
 #include <utility>
 
 namespace {
@@ -17,6 +18,8 @@ constexpr size_t kHeadroom = 128;
 // The first class is for all payloads up to this. From there on, eight classes lie between a power of two and the next.
 constexpr size_t kSmallest = 128;
 constexpr int32_t kSmallestBits = std::bit_width(kSmallest - 1);
+
+constexpr size_t kMappedAtOnce = 64 << 10;
 
 }  // namespace
 
@@ -59,27 +62,33 @@ AX_OS::CRefPtr<CMemeryBlock> CMemeryPool::AllocForOverwrite(size_t nSize) {
     if (nClass < kClasses) {
         SizeClass& sizeClass = m_classes[static_cast<size_t>(nClass)];
         std::lock_guard lock(sizeClass.mutex);
-        if (!sizeClass.free.empty()) {
-            // The most recent one: its memory is the likeliest to be in a cache.
-            pBlock = std::move(sizeClass.free.back());
-            sizeClass.free.pop_back();
-            sizeClass.nUnneeded = std::min(sizeClass.nUnneeded, sizeClass.free.size());
-        }
-    }
-    if (!pBlock) {
-        const size_t nCapacity = nClass < kClasses ? GetCapacity(nClass) : nSize;
-        pBlock.reset(new CMemeryBlock(nClass, nCapacity));
-        m_nHeld += nCapacity;
+        if (sizeClass.free.empty()) sizeClass.free = MakeBlocks(nClass, GetCapacity(nClass));
+        // The most recent one: its memory is the likeliest to be in a cache.
+        pBlock = std::move(sizeClass.free.back());
+        sizeClass.free.pop_back();
+        sizeClass.nUnneeded = std::min(sizeClass.nUnneeded, sizeClass.free.size());
+    } else {
+        pBlock = std::move(MakeBlocks(nClass, nSize).front());
     }
     pBlock->m_nSize = nSize;
     return pBlock.release();
 }
 
+CMemeryPool::Blocks CMemeryPool::MakeBlocks(int32_t nClass, size_t nCapacity) {
+    Blocks blocks(std::max<size_t>(kMappedAtOnce / nCapacity, 1));
+    const size_t nMapped = blocks.size() * nCapacity;
+    void* const pMapped = mmap(nullptr, nMapped, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (pMapped == MAP_FAILED) throw std::bad_alloc();
+    const std::shared_ptr<uint8_t> pMemory(static_cast<uint8_t*>(pMapped),
+                                           [nMapped](uint8_t* p) { munmap(p, nMapped); });
+    uint8_t* pData = pMemory.get() + nMapped;
+    for (auto& pBlock : blocks)
+        pBlock.reset(new CMemeryBlock(nClass, {pMemory, pData -= nCapacity}));
+    return blocks;
+}
+
 void CMemeryPool::GiveBack(std::unique_ptr<CMemeryBlock> pBlock) {
-    if (pBlock->m_nClass >= kClasses) {
-        m_nHeld -= pBlock->m_nSize;
-        return;
-    }
+    if (pBlock->m_nClass >= kClasses) return;
     SizeClass& sizeClass = m_classes[static_cast<size_t>(pBlock->m_nClass)];
     std::lock_guard lock(sizeClass.mutex);
     sizeClass.free.push_back(std::move(pBlock));
@@ -89,22 +98,13 @@ void CMemeryPool::GiveBack(std::unique_ptr<CMemeryBlock> pBlock) {
 
 bool CMemeryPool::Shrink() {
     constexpr std::chrono::milliseconds kInterval(400);
-    constexpr size_t kWorthTrimming = 8 << 20;
     std::lock_guard lock(m_shrinkMutex);
     const auto now = std::chrono::steady_clock::now();
     if (now < m_lastShrink + kInterval) return m_bKeepsSome;
     m_lastShrink = now;
     m_bKeepsSome = false;
-    m_nMostHeld = std::max(m_nMostHeld, m_nHeld.load());
     for (SizeClass& sizeClass : m_classes)
         Drop(sizeClass, false);
-    // The allocator keeps what it gets, too, until it is told otherwise. That holds up the whole application, so it is
-    // for what a backlog leaves, not for blocks that come and go.
-    const size_t nHeld = m_nHeld;
-    if (nHeld + kWorthTrimming <= m_nMostHeld) {
-        m_nMostHeld = nHeld;
-        malloc_trim(0);
-    }
     return m_bKeepsSome;
 }
 
@@ -112,8 +112,6 @@ void CMemeryPool::Clear() {
     std::lock_guard lock(m_shrinkMutex);
     for (SizeClass& sizeClass : m_classes)
         Drop(sizeClass, true);
-    m_nMostHeld = m_nHeld;
-    malloc_trim(0);
 }
 
 // The oldest go: the others are taken first.
@@ -125,6 +123,5 @@ void CMemeryPool::Drop(SizeClass& sizeClass, bool bAll) {
     sizeClass.free.erase(first, last);
     sizeClass.nUnneeded = sizeClass.free.size();
     m_bKeepsSome |= !sizeClass.free.empty();
-    lock.unlock();
-    if (!dropped.empty()) m_nHeld -= dropped.size() * GetCapacity(dropped.front()->m_nClass);
+    lock.unlock();  // to give them back takes its time
 }

@@ -2,12 +2,12 @@
 #pragma once
 
 #include <array>
-#include <atomic>
 #include <chrono>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "runtime/ref_ptr.h"
@@ -23,10 +23,10 @@ class CMemeryBlock : public AX_OS::IReferable {
 
   private:
     friend class CMemeryPool;
-    CMemeryBlock(int32_t nClass, size_t nCapacity) : m_nClass(nClass), m_pData(new uint8_t[nCapacity]) {}
+    CMemeryBlock(int32_t nClass, std::shared_ptr<uint8_t> pData) : m_nClass(nClass), m_pData(std::move(pData)) {}
 
     const int32_t m_nClass;
-    const std::unique_ptr<uint8_t[]> m_pData;
+    const std::shared_ptr<uint8_t> m_pData;  // of memory that it may share with others
     size_t m_nSize = 0;
 };
 
@@ -35,6 +35,9 @@ class CMemeryBlock : public AX_OS::IReferable {
 //
 // What waits for a slow application waits in such blocks, and its limits count the bytes that were asked for. So the
 // classes are close to each other: a block is hardly more than an eighth larger.
+//
+// Their memory is mapped in small parts. What a backlog leaves so goes back to the system at once: the heap, which is
+// the application's, would keep it until it is trimmed, and that holds up whoever allocates.
 class CMemeryPool {
   public:
     static CMemeryPool& GetInstance();
@@ -64,14 +67,13 @@ class CMemeryPool {
         size_t nUnneeded = 0;  // so many of them have been there since the last Shrink
     };
 
+    static Blocks MakeBlocks(int32_t nClass, size_t nCapacity);
     void GiveBack(std::unique_ptr<CMemeryBlock> pBlock);
     void Drop(SizeClass& sizeClass, bool bAll);
 
     std::array<SizeClass, kClasses> m_classes;
-    std::atomic<size_t> m_nHeld{0};  // bytes of all blocks, in use or not
 
     std::mutex m_shrinkMutex;  // guards what follows
     std::chrono::steady_clock::time_point m_lastShrink;
     bool m_bKeepsSome = false;
-    size_t m_nMostHeld = 0;  // since the allocator was last told to give back what it keeps
 };

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
+#include <malloc.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstring>
+#include <fstream>
 #include <string>
 
 #include "runtime/auto_buffer.h"
@@ -9,6 +12,12 @@
 #include "runtime/byte_writer.h"
 #include "runtime/memory_pool.h"
 #include "runtime/ref_ptr.h"
+
+// The heap is the application's: to trim it holds up everybody who allocates.
+extern "C" int malloc_trim(size_t) noexcept {
+    ADD_FAILURE() << "the heap is trimmed";
+    return 0;
+}
 
 namespace {
 
@@ -69,6 +78,29 @@ TEST(MemoryPool, HandsOutZeroedBlocksOfTheRightClass) {
     EXPECT_EQ(again->GetBuffer(), pFirst);
     EXPECT_TRUE(std::all_of(pFirst, pFirst + 7100, [](uint8_t byte) { return byte == 0; }));
     EXPECT_FALSE(CMemeryPool::GetInstance().Alloc(SIZE_MAX));
+}
+
+size_t GetResidentBytes() {
+    size_t nTotal = 0, nResident = 0;
+    std::ifstream("/proc/self/statm") >> nTotal >> nResident;
+    return nResident * static_cast<size_t>(getpagesize());
+}
+
+TEST(MemoryPool, GivesTheSystemWhatABacklogLeaves) {
+    constexpr size_t kBacklog = 8 << 20;
+    const size_t nBefore = GetResidentBytes();
+    std::vector<AX_OS::CRefPtr<CMemeryBlock>> used;
+    for (const size_t nSize : {3000, 20000, 132000, 700000}) {
+        std::vector<AX_OS::CRefPtr<CMemeryBlock>> backlog;
+        for (size_t n = 0; n < kBacklog / nSize; ++n) {
+            backlog.push_back(CMemeryPool::GetInstance().AllocForOverwrite(nSize));
+            std::memset(backlog.back()->GetBuffer(), 1, nSize);
+        }
+        EXPECT_GT(GetResidentBytes(), nBefore + kBacklog / 2);
+        used.push_back(backlog[backlog.size() / 2]);
+    }
+    CMemeryPool::GetInstance().Clear();
+    EXPECT_LT(GetResidentBytes(), nBefore + kBacklog / 4);
 }
 
 TEST(AutoBuffer, CopiesOrAdopts) {
