@@ -357,7 +357,7 @@ TEST_F(DeviceControl, SteersALinkedCamera) {
     EXPECT_TRUE(HoldsJson(Sent("ptz.linkMove").View(), "{'channel':1,'params':{'sx':0,'sy':0.25,'ex':0.5,'ey':1}}"));
     EXPECT_EQ(FailureOf(QVNET_LinkPTZControl(m_lLoginID, 1, 3, &move)), 0U);
     EXPECT_EQ(FailureOf(QVNET_LinkPTZControl(m_lLoginID, 1, 2, nullptr)), QVNET_ERROR_PARAMETER);
-    EXPECT_EQ(FailureOf(QVNET_LinkPTZControl(1, 1, 2, &move)), QVNET_ERROR_NO_F6);
+    EXPECT_EQ(FailureOf(QVNET_LinkPTZControl(1, 1, 2, &move)), QVNET_ERROR_INVALID_HANDLE);
 }
 
 }  // namespace

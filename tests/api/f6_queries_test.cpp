@@ -122,6 +122,22 @@ TEST_F(F6Queries, NetworkStates) {
     EXPECT_EQ(FailureOf(QVNET_GetDevP2PState(LogIn(old), nullptr, kWait)), QVNET_ERROR_NO_F6);
 }
 
+TEST_F(F6Queries, AnEndedLoginIsNoDeviceWithoutF6) {
+    QVNET_Logout(m_lLoginID);
+    const F6_ALARM_SUBSCRIBE events{};
+    const SYS_OPTION_CMP_INFO option{};
+    char szText[64];
+    uint32_t nLength = 0;
+    DEVICE_TEST_ITEMS items;
+    constexpr uint32_t kNoLogin = QVNET_ERROR_INVALID_HANDLE;
+    EXPECT_EQ(FailureOf(QVNET_F6_GetTestCaps(m_lLoginID, &items, kWait)), kNoLogin);
+    EXPECT_EQ(FailureOf(QVNET_F6_ListenAlarm(m_lLoginID, &events)), kNoLogin);
+    EXPECT_EQ(FailureOf(QVNET_F6_QueryOptionCmp(m_lLoginID, &option)), kNoLogin);
+    EXPECT_EQ(FailureOf(QVNET_GetF6DevConfig(m_lLoginID, 0, 0, 0, szText, sizeof(szText), &nLength, kWait)), kNoLogin);
+    EXPECT_EQ(FailureOf(QVNET_SubscribeSensorData(m_lLoginID, nullptr)), kNoLogin);
+    EXPECT_EQ(FailureOf(QVNET_FACE_DelGroup(m_lLoginID, "1")), kNoLogin);
+}
+
 TEST_F(F6Queries, SelfTests) {
     DEVICE_TEST_ITEMS items;
     Answers("deviceTest.getCaps", "{'caps':{'items':['4G','Laser','SD']}}");

@@ -157,7 +157,7 @@ TEST_F(SensorsTest, ValuesReachBothCallbacksUntilTheStop) {
     ASSERT_EQ(SetPoint("t", QVNET_VALUE_TEXT), 1);
     ASSERT_EQ(QVNET_SetSensorDataCallback(0, OnValues, &m_events), 1);
     ASSERT_EQ(QVNET_SetSensorDataCallbackEx(m_lLoginID, OnValuesEx, &m_events), 1);
-    EXPECT_FAILS_WITH(QVNET_SetSensorDataCallback(-1, OnOwnValues, &m_events), QVNET_ERROR_NO_F6);
+    EXPECT_FAILS_WITH(QVNET_SetSensorDataCallback(-1, OnOwnValues, &m_events), QVNET_ERROR_INVALID_HANDLE);
     const int32_t nId = QVNET_SubscribeSensorData(m_lLoginID, m_pSubscription.get());
     EXPECT_EQ(Asked("sensor.attach"), Json(R"({"timeInterval":0,"AllSensor":true})"));
     m_gateway.Notify(3);

@@ -58,6 +58,11 @@ bool CCommonF6ApiServer::IsSupportF6(int32_t lLoginID, int32_t nGroup) {
     return device->GetF6Caps().at(static_cast<size_t>(nGroup)) != 0;
 }
 
+uint32_t CCommonF6ApiServer::CheckF6(int32_t lLoginID, int32_t nGroup, uint32_t nMissing) {
+    if (!CSDKDeviceInfo::Find(lLoginID)) return QVNET_ERROR_INVALID_HANDLE;
+    return IsSupportF6(lLoginID, nGroup) ? kSuccess : nMissing;
+}
+
 int32_t CCommonF6ApiServer::CallF6Method(int32_t lLoginID, CF6JsonParser& message, std::string_view strMethod,
                                          std::span<uint8_t> output, size_t& nLength, int32_t nChannel,
                                          uint32_t nWaitMs) {
@@ -101,7 +106,7 @@ int32_t CCommonF6ApiServer::GetGlobalCaps(int32_t lLoginID, F6_GLOBAL_CAPS* pCap
 int32_t CCommonF6ApiServer::QueryOptionCmp(int32_t lLoginID, const SYS_OPTION_CMP_INFO* pInfo) {
     constexpr int32_t kChannel = 164;  // what devices expect here
     constexpr uint32_t kWaitMs = 3000;
-    if (!IsSupportF6(lLoginID, kF6Any)) return ToResult(QVNET_ERROR_NO_F6);
+    if (const uint32_t nError = CheckF6(lLoginID)) return ToResult(nError);
     CF6OptionCmp message;
     message.m_pInput = pInfo;
     return ExecF6Method(lLoginID, message, "magicBox.sysOptionCmp", kChannel, kWaitMs);
@@ -110,7 +115,7 @@ int32_t CCommonF6ApiServer::QueryOptionCmp(int32_t lLoginID, const SYS_OPTION_CM
 int32_t CCommonF6ApiServer::GetF6DevConfig(int32_t lLoginID, int32_t nType, int32_t nRule, int32_t nChannel,
                                            char* szReply, uint32_t nSize, uint32_t* pnLength, uint32_t nWaitMs) {
     if (lLoginID < 0 || !szReply || !pnLength) return ToResult(QVNET_ERROR_PARAMETER);
-    if (!IsSupportF6(lLoginID, kF6Any)) return ToResult(QVNET_ERROR_NO_F6);
+    if (const uint32_t nError = CheckF6(lLoginID)) return ToResult(nError);
     const std::string strName = GetConfigName(lLoginID, nType, nRule, nChannel);
     if (strName.empty()) return ToResult(QVNET_ERROR_PARAMETER);
     CJson request;
@@ -130,7 +135,7 @@ int32_t CCommonF6ApiServer::GetF6DevConfig(int32_t lLoginID, int32_t nType, int3
 int32_t CCommonF6ApiServer::SetF6DevConfig(int32_t lLoginID, int32_t nType, int32_t nRule, int32_t nChannel,
                                            const char* szRequest, uint32_t nLength, uint32_t nWaitMs) {
     if (lLoginID < 0 || !szRequest || nLength == 0) return ToResult(QVNET_ERROR_PARAMETER);
-    if (!IsSupportF6(lLoginID, kF6Any)) return ToResult(QVNET_ERROR_NO_F6);
+    if (const uint32_t nError = CheckF6(lLoginID)) return ToResult(nError);
     const std::string strName = GetConfigName(lLoginID, nType, nRule, nChannel);
     if (strName.empty()) return ToResult(QVNET_ERROR_PARAMETER);
     CJson request;

@@ -24,6 +24,8 @@ class CCommonF6ApiServer : public CApiServer<CCommonF6ApiServer> {
   public:
     // Whether the device has a group of methods (EF6Group). Sets no last error.
     static bool IsSupportF6(int32_t lLoginID, int32_t nGroup);
+    // The same as the reason of a failure: 0, QVNET_ERROR_INVALID_HANDLE without a login, or what is given.
+    static uint32_t CheckF6(int32_t lLoginID, int32_t nGroup = kF6Any, uint32_t nMissing = QVNET_ERROR_NO_F6);
 
     // Calls a method and reads its answer. The output is cleared first; the length is that of what was read.
     static int32_t CallF6Method(int32_t lLoginID, CF6JsonParser& message, std::string_view strMethod,

@@ -16,7 +16,9 @@ namespace {
 constexpr uint32_t kSubscriptionWaitMs = 3000;
 
 uint32_t Attach(int32_t lLoginID, const F6_ALARM_SUBSCRIBE* pSubscribe) {
-    if (!CCommonF6ApiServer::IsSupportF6(lLoginID, kF6EventManager)) return QVNET_ERROR_NOT_SUPPORTED;
+    if (const uint32_t nError = CCommonF6ApiServer::CheckF6(lLoginID, kF6EventManager, QVNET_ERROR_NOT_SUPPORTED)) {
+        return nError;
+    }
     if (!pSubscribe) return QVNET_ERROR_PARAMETER;
     const auto endpoint = CApiCommMdl::Find(lLoginID);
     const auto device = CSDKDeviceInfo::Find(lLoginID);
@@ -94,7 +96,7 @@ int32_t QVNET_F6_ListenAlarm(int32_t lLoginID, const F6_ALARM_SUBSCRIBE* pSubscr
 }
 int32_t QVNET_F6_StopListenAlarm(int32_t lLoginID) {
     return ApiCall([=] {
-        if (!CApiCommMdl::FindToStop(lLoginID)) return ToResult(QVNET_ERROR_NO_F6);
+        if (!CApiCommMdl::FindToStop(lLoginID)) return ToResult(QVNET_ERROR_INVALID_HANDLE);
         return WithF6(lLoginID, [=] { return ToResult(Detach(lLoginID), kClearLastError); });
     });
 }

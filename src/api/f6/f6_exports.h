@@ -12,7 +12,8 @@
 template <class Work>
 int32_t WithF6(int32_t lLoginID, Work work) noexcept {
     return ApiCall([&]() -> int32_t {
-        return CCommonF6ApiServer::IsSupportF6(lLoginID, kF6Any) ? work() : ToResult(QVNET_ERROR_NO_F6);
+        const uint32_t nError = CCommonF6ApiServer::CheckF6(lLoginID);
+        return nError == kSuccess ? work() : ToResult(nError);
     });
 }
 

@@ -14,6 +14,7 @@ template <class Work>
 int32_t WithSearch(int32_t lToken, Work work) noexcept {
     return ApiCall([&] {
         const CLogSearches::CSearch search = CLogSearches::GetInstance().Find(lToken);
+        if (search.lLoginID == 0) return ToResult(QVNET_ERROR_NO_F6);
         return WithF6(search.lLoginID, [&] { return work(search); });
     });
 }

@@ -7,7 +7,7 @@
 #include "media/formats/picture_argument.h"
 
 bool CFaceApiServer::CheckSupport(int32_t lLoginID) {
-    return CCommonF6ApiServer::IsSupportF6(lLoginID, kF6FaceAlignment) || ToResult(QVNET_ERROR_NOT_SUPPORTED);
+    return ToResult(CCommonF6ApiServer::CheckF6(lLoginID, kF6FaceAlignment, QVNET_ERROR_NOT_SUPPORTED)) != 0;
 }
 
 uint32_t CFaceApiServer::ReadPicture(const void* pPicture, int32_t nLength, std::vector<uint8_t>& picture) {

@@ -26,7 +26,8 @@ std::vector<int32_t> TakeSubscriptions(LoginParam& param, int32_t nSubscriptionI
 
 int32_t CIOTApiServer::SubscribeSensorData(int32_t lLoginID, const SENSOR_SUBSCRIBE_CFG* pCondition) {
     const auto endpoint = CApiCommMdl::Find(lLoginID);
-    if (!endpoint || !CCommonF6ApiServer::IsSupportF6(lLoginID, kF6Any)) return ToResult(QVNET_ERROR_NO_F6);
+    if (!endpoint) return ToResult(QVNET_ERROR_INVALID_HANDLE);
+    if (const uint32_t nError = CCommonF6ApiServer::CheckF6(lLoginID)) return ToResult(nError);
     if (!pCondition) return ToResult(QVNET_ERROR_PARAMETER);
 
     // The first values may be here before this thread has seen the answer.

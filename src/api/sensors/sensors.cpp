@@ -40,8 +40,8 @@ struct CSensorListing {
 template <class Function>
 int32_t SetCallback(int32_t lLoginID, CCallbackSlot<Function> slot, Function pFunction, void* pUser) noexcept {
     return Report([&] {
-        if (lLoginID != 0 && !pFunction && !CApiCommMdl::FindToStop(lLoginID)) return QVNET_ERROR_NO_F6;
-        if (lLoginID != 0 && !CCommonF6ApiServer::IsSupportF6(lLoginID, kF6Any)) return QVNET_ERROR_NO_F6;
+        if (lLoginID != 0 && !pFunction && !CApiCommMdl::FindToStop(lLoginID)) return QVNET_ERROR_INVALID_HANDLE;
+        if (const uint32_t nError = lLoginID != 0 ? CCommonF6ApiServer::CheckF6(lLoginID) : kSuccess) return nError;
         return SetLoginOrSharedCallback(lLoginID, slot, pFunction, pUser);
     });
 }
