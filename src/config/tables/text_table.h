@@ -124,8 +124,7 @@ struct CKeyTable : CTextRows {};
 
 struct CTextTableRows {
     template <class Table>
-    static consteval CTextRows RowsOf(std::string_view strFields, std::string_view strRecords = {},
-                                      std::string_view strParts = {}) {
+    static consteval CTextRows RowsOf() {
         constexpr size_t nRows = std::size(Table::kRows);
         for (size_t i = 0; i < nRows; ++i)
             for (size_t j = 0; j < i; ++j) {
@@ -135,7 +134,7 @@ struct CTextTableRows {
                 CMember::Require(Table::kRows[i].member.nOffset != Table::kRows[j].member.nOffset,
                                  "two rows are for the same field");
             }
-        return {Table::kRows, nRows, strFields, {strRecords, strParts}};
+        return {Table::kRows, nRows, Table::kSeparators[0], {Table::kSeparators[1], Table::kSeparators[2]}};
     }
 
   protected:
@@ -158,21 +157,21 @@ struct CTextTableRows {
 
 // Begins the table of a structure. The separators follow: the one between fields, then those of what the record
 // is a part of.
-#define TEXT_TABLE(Name, Structure, ...)                                                        \
-    struct Name : CTextTableRows {                                                              \
-        using S = Structure;                                                                    \
-        static consteval CTextRows Rows() { return CTextTableRows::RowsOf<Name>(__VA_ARGS__); } \
-        static const CTextField kRows[];                                                        \
-    };                                                                                          \
+#define TEXT_TABLE(Name, Structure, ...)                                           \
+    struct Name : CTextTableRows {                                                 \
+        using S = Structure;                                                       \
+        static constexpr std::array<std::string_view, 3> kSeparators{__VA_ARGS__}; \
+        static const CTextField kRows[];                                           \
+    };                                                                             \
     constexpr CTextField Name::kRows[]
 
 template <class Table>
-inline constexpr CTextTable<typename Table::S> kText{Table::Rows()};
+inline constexpr CTextTable<typename Table::S> kText{CTextTableRows::RowsOf<Table>()};
 
 #define KEY_TABLE(Name, Structure) TEXT_TABLE(Name, Structure, kKeyLineEnd)
 
 template <class Table>
-inline constexpr CKeyTable<typename Table::S> kKeys{Table::Rows()};
+inline constexpr CKeyTable<typename Table::S> kKeys{CTextTableRows::RowsOf<Table>()};
 
 bool ReadTextRows(std::string_view strRecord, void* pStructure, const CTextRows& rows);
 bool WriteTextRows(std::string& strRecord, const void* pStructure, const CTextRows& rows, bool bAllFields);

@@ -53,7 +53,7 @@ void CSDKTcpServer::SetServiceCallback(int32_t nServerId, ServiceCallBack callba
 }
 
 int32_t CSDKTcpServer::StartListen(const char* szAddress, uint16_t nPort) {
-    constexpr std::chrono::milliseconds kCheckInterval(10000);
+    static constexpr std::chrono::milliseconds kCheckInterval(10000);
     m_nPort = nPort;
     const int32_t nResult = Listen(szAddress, nPort);
     WriteLog("CSDKTcpServer::StartListen %d, ret = %d", m_nPort, nResult);
