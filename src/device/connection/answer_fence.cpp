@@ -20,7 +20,7 @@ bool CAnswerFence::IsOfUse() const {
 
 bool CAnswerFence::HasPassed(Clock::time_point time) const {
     std::lock_guard lock(m_mutex);
-    return time <= m_passed;
+    return m_bOfUse && time <= m_passed;
 }
 
 bool CAnswerFence::IsInOrder() const {

@@ -76,13 +76,14 @@ std::optional<CPendingRequests::Entry> CPendingRequests::TakeNext(const Key& key
         line.sent.end = std::min(line.sent.end, now);
         // Whether nothing can come any more, or it wouldn't matter.
         const bool bDone = TellsAll(key) || m_fence.HasPassed(line.sent.end);
-        if (!IsOpen(line, bDone, TellsAll(key) || m_fence.IsInOrder())) {
+        const bool bInOrder = TellsAll(key) || m_fence.IsInOrder();
+        if (!IsOpen(line, bDone, bInOrder)) {
             if (bDone || std::exchange(line.sent.bFenced, true)) return {};
             lock.unlock();
             AwaitFence(key);
             return {};
         }
-        line.former.OnGivenUp(line.sent.request, bDone);
+        line.former.OnGivenUp(line.sent.request, bDone && bInOrder);
         line.sent = {};
     }
     if (line.waiting.empty()) {
