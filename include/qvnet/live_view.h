@@ -108,8 +108,8 @@ QVNET_API int32_t QVNET_SetRealDataCallBackEx(int32_t lPlayHandle, RealDataCallB
  */
 QVNET_API int32_t QVNET_SaveRealData(int32_t lPlayHandle, const char* szPath);
 /*
- * Finishes the files. Fails with QVNET_ERROR_FILE when they lack something that has come, or an MP4 file has none of the
- * pictures although a key picture has come; and after three seconds when a write hangs.
+ * Finishes the files. Fails with QVNET_ERROR_FILE when they lack something that has come, or an MP4 file has none of
+ * the pictures although a key picture has come; and after three seconds when a write hangs.
  */
 QVNET_API int32_t QVNET_StopSaveRealData(int32_t lPlayHandle);
 

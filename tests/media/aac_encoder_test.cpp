@@ -13,6 +13,12 @@
 
 namespace {
 
+// For the leak checker, which doesn't find what encoders hold.
+struct FreesEncoders : testing::Environment {
+    void TearDown() override { AAC_EncFreeIdle(); }
+};
+[[maybe_unused]] const auto* const g_pFreesEncoders = testing::AddGlobalTestEnvironment(new FreesEncoders);
+
 // Sizes of the AAC frames that are ready; each must be one whole ADTS frame, or empty while the encoder looks ahead.
 std::vector<uint32_t> TakeFrames(AACEncContext* pContext, uint32_t nChannels = 1) {
     std::vector<uint32_t> sizes;

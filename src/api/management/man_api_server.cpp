@@ -8,6 +8,7 @@
 #include "api/media/media_api_server.h"
 #include "api/p2p/p2p_api_server.h"
 #include "device/device_modules.h"
+#include "media/codecs/aac_encoder.h"
 #include "media/media_modules.h"
 #include "platform/player_loader.h"
 #include "runtime/callback_slots.h"
@@ -81,6 +82,7 @@ void CManApiServer::Stop() {
         CSDKDataCenterEx::DestroyInstance();
     }
     ShutdownPlayer();
+    AAC_EncFreeIdle();
     CMediaApiServer::GetInstance().Reset();
     CLogSearches::GetInstance().Reset();
     CloseLogFile();

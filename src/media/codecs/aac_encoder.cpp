@@ -40,7 +40,7 @@ struct Encoder {
 };
 
 // FAAC takes 12 MB for an encoder and uses little of them, until the allocator has got such a block back once: from
-// then on it fills each with zeros. So encoders aren't closed. Once they hold nothing back any more they serve other
+// then on it fills each with zeros. So encoders stay open. Once they hold nothing back any more they serve other
 // files.
 class CIdleEncoders {
   public:
@@ -65,6 +65,13 @@ class CIdleEncoders {
         } else {
             faacEncClose(encoder.handle);
         }
+    }
+
+    void Free() {
+        std::lock_guard lock(m_mutex);
+        for (const Encoder& encoder : m_encoders)
+            faacEncClose(encoder.handle);
+        m_encoders.clear();
     }
 
   private:
@@ -256,6 +263,10 @@ int32_t AAC_EncOpen(AACEncContextPtr& pContext, uint32_t nSampleRate, uint32_t n
 
 void AAC_EncClose(AACEncContextPtr& pContext) {
     pContext.reset();
+}
+
+void AAC_EncFreeIdle() {
+    CIdleEncoders::GetInstance().Free();
 }
 
 int32_t AAC_EncAppend(AACEncContext* pContext, const uint8_t* pData, size_t nLength) {

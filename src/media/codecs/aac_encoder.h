@@ -39,7 +39,7 @@ inline constexpr uint32_t kAacDelay = 1024;
 
 struct AACEncContext;
 
-// Closes the encoder with its context: resetting the pointer is AAC_EncClose.
+// Leaves the encoder to other contexts: resetting the pointer is AAC_EncClose.
 struct AACEncCloser {
     void operator()(AACEncContext* pContext) const;
 };
@@ -52,6 +52,8 @@ int32_t AAC_EncOpen(AACEncContextPtr& pContext, uint32_t nSampleRate, uint32_t n
                     AACDecoderKind kind);
 
 void AAC_EncClose(AACEncContextPtr& pContext);
+// Frees the encoders of closed contexts, which wait for others. When the library stops.
+void AAC_EncFreeIdle();
 
 // Adds audio as the device sent it. Returns 0, or -1 when there is no context or no room: between two encodes it takes
 // four bytes for each sample of an AAC frame, and what doesn't fit is dropped whole.
