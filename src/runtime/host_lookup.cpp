@@ -13,6 +13,19 @@ struct CHostLookup::Answer {
     std::string strAddress;
 };
 
+namespace {
+
+// The calling thread asks each server for two seconds at most: a clean-up waits for it.
+void ShortenWait() {
+    static std::mutex s_mutex;  // the system has a lock of its own, which the thread sanitizer doesn't see
+    std::lock_guard lock(s_mutex);
+    if (res_init() != 0) return;
+    _res.retrans = 1;
+    _res.retry = 2;
+}
+
+}  // namespace
+
 CCallbackThreads& CHostLookup::Threads() {
     constexpr int32_t kMaxThreads = 32;
     static auto* const pThreads = new CCallbackThreads("qvnet-names", kMaxThreads);
@@ -22,11 +35,7 @@ CCallbackThreads& CHostLookup::Threads() {
 CHostLookup::CHostLookup(const std::string& strHost) : m_pAnswer(std::make_shared<Answer>()) {
     static std::atomic<int64_t> s_nQuestions{0};
     const bool bAsked = Threads().Post(++s_nQuestions, [strHost, pAnswer = m_pAnswer] {
-        // For this thread only: a clean-up waits for it.
-        if (res_init() == 0) {
-            _res.retrans = 1;
-            _res.retry = 2;
-        }
+        ShortenWait();
         std::string strAddress;
         ResolveHostName(strHost.c_str(), strAddress);
         std::lock_guard lock(pAnswer->mutex);

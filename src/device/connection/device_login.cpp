@@ -146,6 +146,7 @@ int32_t CDeviceCommMdl::OpenLoginLink(const CDvripLogin& request, bool& bConnect
 // A step of the link work; false after the last. The name may have another address than before. Without an answer the
 // last one is tried, and what comes later is for the next attempt.
 bool CDeviceCommMdl::OpenLinkByName() {
+    if (!m_hostLookup) return false;  // a step more than were needed
     std::string strAddress;
     const bool bAnswered = m_hostLookup->Poll(strAddress);
     const auto end = m_openingFor + std::chrono::milliseconds(Intervals().nSubConnectMs);
