@@ -75,6 +75,12 @@ AX_OS::CRefPtr<CMemeryBlock> CMemeryPool::AllocForOverwrite(size_t nSize) {
 }
 
 CMemeryPool::Blocks CMemeryPool::MakeBlocks(int32_t nClass, size_t nCapacity) {
+#ifdef __SANITIZE_ADDRESS__
+    // Each by itself, or what runs from one block into the next would go unnoticed.
+    Blocks single(1);
+    single[0].reset(new CMemeryBlock(nClass, {new uint8_t[nCapacity], std::default_delete<uint8_t[]>()}));
+    return single;
+#else
     Blocks blocks(std::max<size_t>(kMappedAtOnce / nCapacity, 1));
     const size_t nMapped = blocks.size() * nCapacity;
     void* const pMapped = mmap(nullptr, nMapped, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
@@ -85,6 +91,7 @@ CMemeryPool::Blocks CMemeryPool::MakeBlocks(int32_t nClass, size_t nCapacity) {
     for (auto& pBlock : blocks)
         pBlock.reset(new CMemeryBlock(nClass, {pMemory, pData -= nCapacity}));
     return blocks;
+#endif
 }
 
 void CMemeryPool::GiveBack(std::unique_ptr<CMemeryBlock> pBlock) {

@@ -87,6 +87,9 @@ size_t GetResidentBytes() {
 }
 
 TEST(MemoryPool, GivesTheSystemWhatABacklogLeaves) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the address sanitizer has each block to itself, and keeps what is freed";
+#endif
     constexpr size_t kBacklog = 8 << 20;
     const size_t nBefore = GetResidentBytes();
     std::vector<AX_OS::CRefPtr<CMemeryBlock>> used;
