@@ -328,8 +328,13 @@ TEST_F(Decoders, WindowSourcesAreCorrectedAndKept) {
 
     sources.nCount = 1000;
     sources.stSource[0] = {QVNET_WALL_SOURCE_ONVIF, "192.0.2.1", 80, "u", "p", 2, 3, 1201, {}};
+    sources.stSource[1].nStream = 2;
     sources.stSource[47] = {QVNET_WALL_SOURCE_LOCAL, "", 0, "", "", 3, 1, 4, {}};
     ASSERT_EQ(QVNET_NVD_SetWindowPlay(m_lLoginID, "c", 3, &sources), 1);
+    const CJson sent = Sent("decoderSplit.setSource");
+    const CJsonView streams = sent.View()["params"]["source"]["VideoInputGroupInfo"];
+    for (const auto& [nSource, szStream] : {std::pair{0, "Main"}, {1, "Extra2"}, {2, "Auto"}, {47, "Extra1"}})
+        EXPECT_EQ(streams[static_cast<size_t>(nSource)]["VideoStream"].Or(""), szStream);
     EXPECT_EQ(sources.stSource[0].nInterval, 10);
     NVD_WINDOW_SOURCE_LIST read;
     ASSERT_EQ(QVNET_NVD_GetWindowPlay(m_lLoginID, "c", 3, &read), 1);

@@ -765,4 +765,27 @@ TEST_F(DeviceConfigTest, ReadsAndSetsAlarmInputsAndOutputs) {
     EXPECT_EQ(QVNET_QueryIOControlState(m_lLoginID, 3, nullptr, 0, &nCount, 0), 0);
 }
 
+TEST_F(DeviceConfigTest, TwoThreadsSwitchTwoOutputs) {
+    auto pStates = std::make_shared<std::string>(20, '\0');
+    m_device.On(0x23, [pStates](const CDeviceRequest& request) {
+        if (request.Get8(8) == 6) *pStates = request.GetHeader(12, 20);
+        return CDeviceFrame(0xE3).Set8(8, request.Get8(8)).SetHeader(12, *pStates);
+    });
+    const auto work = [&](uint16_t nOutput) {
+        AlarmOutputControl output{};
+        output.wIndex = nOutput;
+        for (int i = 0; i < 100; ++i) {
+            output.wState = static_cast<uint16_t>(i % 3);
+            EXPECT_EQ(QVNET_IOControl(m_lLoginID, QVNET_IO_OUTPUT_CONTROL, &output, sizeof(output)), 1);
+            AlarmOutputControl read[2]{};
+            uint32_t nCount = 0;
+            QVNET_QueryIOControlState(m_lLoginID, QVNET_IO_OUTPUT_CONTROL, read, sizeof(read), &nCount, 0);
+            EXPECT_EQ(read[nOutput].wState, output.wState);
+        }
+    };
+    std::thread other(work, uint16_t{0});
+    work(1);
+    other.join();
+}
+
 }  // namespace

@@ -395,14 +395,16 @@ TEST_F(F6StateTest, StorageHealthAndCloudID) {
     m_device.SetF6("devStorage.factory.getCollect", R"({"list":["sda","sdb"]})");
     m_device.On("devStorage.getSmartValue", [](const CDeviceRequest& request) {
         const bool bFirst = request.GetJson()["devstoragename"].Or("") == "sda";
-        return F6Reply(bFirst ? R"({"result":true,"params":{"values":[{"ID":5},{"ID":6}]}})"
+        return F6Reply(bFirst ? R"({"result":true,"params":{"values":[{"ID":5},{"ID":6,"Name":"n","Current":1,)"
+                                R"("Worst":2,"Threshold":3,"Raw":4,"Predict":7}]}})"
                               : R"({"result":false})")(request);
     });
     ASSERT_EQ(Query(QVNET_DEVSTATE_STORAGE_HEALTH, list.get(), sizeof(*list)), 0U);
     EXPECT_EQ(m_nReturned, 18416772U);
     EXPECT_EQ(list->dwCount, 2U);
     EXPECT_EQ(list->stDisk[0].dwSmartCount, 2U);
-    EXPECT_EQ(list->stDisk[0].stSmart[1].nID, 6);
+    const STORAGE_SMART_VALUE value{6, "n", 1, 2, 3, 4, 7, {}};
+    EXPECT_EQ(std::memcmp(&list->stDisk[0].stSmart[1], &value, sizeof(value)), 0);
     EXPECT_STREQ(list->stDisk[1].szName, "sdb");
     EXPECT_EQ(list->stDisk[1].dwSmartCount, 0U);
 
@@ -536,9 +538,9 @@ TEST_F(DeviceLogTest, TextRecords) {
                        "Type:3\r\nUsername:admin\r\nTime:2023/5/6/7/8/9\r\nContext:door\r\n|Type:4\r\nTime:23/5\r\n"
                        "Username:a name that is too long\r\nContext:" +
                            std::string(64, 'x'));
-    ASSERT_EQ(QueryLog({7, {2023, 1, 2, 3, 4, 5}, {2024, 1, 2, 3, 4, 5}, 6, 8}), 0U);
+    ASSERT_EQ(QueryLog({7, {2023, 1, 2, 3, 4, 5}, {2024, 6, 7, 8, 9, 10}, 6, 8}), 0U);
     EXPECT_EQ(m_device.GetRequests(0xA2).back().GetBody(),
-              "Type:7\r\nUsername:\r\nStartTime:2023/1/2/3/4\r\nEndTime:2024/1/2/3/4\r\nStRecordNum:6\r\n"
+              "Type:7\r\nUsername:\r\nStartTime:2023/1/2/3/4\r\nEndTime:2024/6/7/8/9\r\nStRecordNum:6\r\n"
               "EdRecordNum:8\r\n");
     EXPECT_EQ(m_nReturned, 2U);
     EXPECT_EQ(m_records[0].dwLogType, 3U);

@@ -43,6 +43,21 @@ class F6EventsTest : public AlarmTest {
     const F6_ALARM_SUBSCRIBE m_all{};
 };
 
+TEST_F(F6EventsTest, AStopDropsWhatIsQueued) {
+    Listen();
+    m_told.Block(true);
+    for (const char* szIndex : {"a", "b", "c", "d"})
+        Send(Event(szIndex));
+    ASSERT_EQ(m_told.Take(1).size(), 1U);
+    const std::jthread releaser([&] {
+        m_device.WaitFor("eventManager.detach");
+        std::this_thread::sleep_for(200ms);
+        m_told.Block(false);
+    });
+    EXPECT_EQ(QVNET_F6_StopListenAlarm(m_lLoginID), 1);
+    EXPECT_TRUE(IsQuiet());
+}
+
 TEST_F(F6EventsTest, EventsComeOverASecondSubLinkUntilTheStop) {
     Listen();
     EXPECT_EQ(ParamsOf("eventManager.attach"), R"({"channel":-1,"codes":["All"],"needVideo":false,"subcon":true})");

@@ -486,6 +486,17 @@ TEST_F(LiveView, SnapshotsThatStayInPiecesAreForgotten) {
         m_events.AwaitEvent("next 10 " + std::to_string(nSerial));
         return !m_events.Has("late 10 " + std::to_string(nSerial));
     }));
+    // What has been forgotten takes no room, either.
+    for (uint16_t nSerial = 1000; nSerial < 1010; ++nSerial) {
+        device.Push(CLiveCameras::MakeSnapshot(0, nSerial, std::string(40000, 'x'), 20000)[0]);
+        device.Push(CLiveCameras::MakeSnapshot(1, nSerial, "next", 4));
+        EXPECT_TRUE(m_events.AwaitEvent("next 10 " + std::to_string(nSerial)));
+    }
+    std::this_thread::sleep_for(100ms);
+    Intervals().nFragmentAgeMs = 15000;
+    const std::string strWhole(60000, 'y');
+    device.Push(CLiveCameras::MakeSnapshot(0, 2000, strWhole, 30000));
+    EXPECT_TRUE(m_events.AwaitEvent(strWhole + " 10 2000"));
     Intervals().nFragmentAgeMs = 15000;
     QVNET_Logout(lLoginID);
 }

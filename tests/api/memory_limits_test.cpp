@@ -25,8 +25,10 @@ size_t GetResidentBytes() {
 
 // Of any kind.
 std::atomic<bool> s_bSlow{true};
+std::atomic<size_t> s_nTaken{0};
 template <class... Args>
 void TakeSlowly(Args...) {
+    ++s_nTaken;
     if (s_bSlow) std::this_thread::sleep_for(100ms);
 }
 template <class... Args>
@@ -38,12 +40,14 @@ int32_t AcceptSlowly(Args...) {
 // A device that sends one kind of data as fast as it goes.
 class CFlood {
   public:
-    CFlood(size_t nBytes, bool bF6) : m_device({.features = {{bF6 ? "JSONF6" : "NewFs", 1}}}), m_nBytes(nBytes) {
+    CFlood(size_t nBytes, bool bF6, uint32_t nPerSecond = 0)
+        : m_device({.features = {{bF6 ? "JSONF6" : "NewFs", 1}}}), m_nBytes(nBytes), m_nPerSecond(nPerSecond) {
         CEchoChannels::Teach(m_device);
     }
 
     CStreamPlan Repeat(const CFrames& frames) {
-        return {.nPerSecond = 0, .append = [this, strFrames = frames.Encode()](std::string& strBytes) {
+        return {.nPerSecond = m_nPerSecond, .append = [this, strFrames = frames.Encode()](std::string& strBytes) {
+                    ++m_nPieces;
                     strBytes += strFrames;
                     return (m_nSent += strFrames.size()) < m_nBytes;
                 }};
@@ -57,11 +61,14 @@ class CFlood {
         }
     }
     bool IsOver() const { return m_nSent >= m_nBytes; }
+    size_t CountPieces() const { return m_nPieces; }
 
     CSimulatedDevice m_device;
 
   private:
     const size_t m_nBytes;
+    const uint32_t m_nPerSecond;
+    std::atomic<size_t> m_nPieces{0};
     std::atomic<size_t> m_nSent{0};
 };
 
@@ -173,6 +180,22 @@ TEST_P(MemoryLimits, HoldForWhatWaitsAndNothingStays) {
     s_bSlow = false;
     QVNET_Logout(lLoginID);
     EXPECT_TRUE(Await([&] { return getGrowth() < 24 * kMiB; })) << getGrowth() / kMiB << " MiB are left";
+}
+
+// Four times the limit comes, but no faster than it is taken.
+TEST_P(MemoryLimits, CountNothingThatHasBeenTaken) {
+    constexpr size_t kSmall = 2 * kMiB;
+    for (const char* szSetting : kSettings)
+        SetSetting(szSetting, std::to_string(kSmall));
+    const CRoad& road = GetParam();
+    CFlood flood(4 * kSmall, road.bF6, 200);
+    const int32_t lLoginID = LogIn(flood.m_device);
+    s_bSlow = false;
+    s_nTaken = 0;
+    road.pStart(flood, lLoginID);
+    EXPECT_TRUE(Await([&] { return flood.IsOver() && s_nTaken >= flood.CountPieces(); }))
+        << s_nTaken << " of " << flood.CountPieces();
+    QVNET_Logout(lLoginID);
 }
 
 }  // namespace

@@ -60,7 +60,9 @@ TEST_F(SensorsTest, CapabilitiesAndState) {
 TEST_F(SensorsTest, TheListComesAtOnceOrInPortions) {
     std::string strList = R"({"SensorID":1,"SensorName":"n","PointCounts":4,"SubDevices":["a","b"],"ChannelType":"RJ45",
                               "Channel":2,"SensorMainType":"AI_SENSOR","SensorType":"t"})";
-    for (int i = 2; i <= 12; ++i)
+    for (const char* szKind : {"CAMERA_SENSOR", "DO_SENSOR", "DI_SENSOR", "TRANSPARENT_SENSOR"})
+        strList += R"(,{"SensorMainType":")" + std::string(szKind) + "\"}";
+    for (int i = 6; i <= 12; ++i)
         strList += R"(,{"SensorID":)" + std::to_string(i) + "}";
     m_device.SetF6("sensor.getList", R"({"Devices":[)" + strList + "]}");
     SENSOR_DEVICE_INFO sensors[5];
@@ -69,6 +71,8 @@ TEST_F(SensorsTest, TheListComesAtOnceOrInPortions) {
     EXPECT_EQ(nCount, 5);
     const SENSOR_DEVICE_INFO first = {1, "n", 4, 2, {"a", "b"}, 11, 2, 4, "t", {}};
     EXPECT_EQ(std::memcmp(&sensors[0], &first, sizeof(first)), 0);
+    EXPECT_THAT((std::array{sensors[1].nKind, sensors[2].nKind, sensors[3].nKind, sensors[4].nKind}),
+                ElementsAre(1, 2, 3, 6));
 
     const int32_t lHandle = QVNET_QuerySensorDeviceBegin(m_lLoginID, kWait);
     for (const auto& [nExpected, nFirstId] : {std::pair(5, 1), {5, 6}, {2, 11}, {0, 0}}) {

@@ -257,4 +257,31 @@ TEST(Mp4Recorder, ReportsWhatItCannotWrite) {
     EXPECT_EQ(recorder.Close(), 0);
 }
 
+// Wherever the disk becomes full, also behind the last picture: a file without its index can't be played.
+TEST(Mp4Recorder, TellsOfAFullDiskAtAnyPlace) {
+    const media_test::TestFolder folder;
+    const std::string strPath = folder / "gate.mp4";
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit old{};
+    getrlimit(RLIMIT_FSIZE, &old);
+    const auto record = [&](rlim_t nRoom) {
+        CMp4Recorder recorder;
+        EXPECT_EQ(recorder.Open(strPath.c_str()), 1);
+        const rlimit limit{nRoom, old.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        for (uint8_t i = 1; i <= 20; ++i) {
+            const Bytes picture = i == 1 ? KeyPicture(i, Slice(true, i)) : OtherPicture(i, Slice(false, i));
+            recorder.WriteFrame(picture.data(), picture.size());
+        }
+        const int32_t nResult = recorder.Close();
+        setrlimit(RLIMIT_FSIZE, &old);
+        return nResult;
+    };
+    EXPECT_EQ(record(old.rlim_cur), 1);
+    const auto nSize = std::filesystem::file_size(strPath);
+    for (rlim_t nRoom = 50; nRoom < nSize; nRoom += 50)
+        EXPECT_EQ(record(nRoom), 0) << nRoom << " of " << nSize;
+    std::signal(SIGXFSZ, oldHandler);
+}
+
 }  // namespace

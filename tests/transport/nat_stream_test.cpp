@@ -221,6 +221,10 @@ TEST_F(WQStream, SurvivesAnyPacket) {
         Bytes packet = MakeBytes(random() % 60, random());
         const Bytes start = Packet(static_cast<uint16_t>(kHandshake + random() % 7), {});
         std::copy_n(start.begin(), std::min(start.size(), packet.size()), packet.begin());
+        if (packet.size() > 8 && i % 2 == 0) {  // one that is waited for
+            packet[4] = packet[5] = packet[6] = 0;
+            packet[7] %= 32;
+        }
         Send(packet);
         if (i % 100 == 0) m_stream->Write(packet);
     }

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "runtime/intervals.h"
+#include "transport/tcp_client.h"
 #include "transport/test_peer.h"
 
 namespace {
@@ -162,6 +163,46 @@ TEST_F(TcpServerTest, StopsWhileConnectionsComeAndGo) {
         clients.join();
         ASSERT_EQ(m_server.Listen("127.0.0.1", 0), 1);
     }
+}
+
+// Counts its connections for as long as there is anything of them.
+class CCountingServer : public TPTCPServer {
+  public:
+    explicit CCountingServer(CEchoOwner& owner) : TPTCPServer(&owner, 5), m_owner(owner) { owner.m_pServer = this; }
+    ~CCountingServer() override { Stop(); }
+
+    static inline std::atomic<int> s_nAlive{0};
+
+  private:
+    struct CClient : TPTCPClient {
+        using TPTCPClient::TPTCPClient;
+        ~CClient() override { --s_nAlive; }
+    };
+    AX_OS::CRefPtr<TPPortContext> CreateClient(int32_t nConnId, CSocketHandle socket,
+                                               const CNetAddress& peer) override {
+        ++s_nAlive;
+        return AX_OS::MakeRef<CClient>(&m_owner, GetEngineId(), nConnId, std::move(socket), peer);
+    }
+
+    CEchoOwner& m_owner;
+};
+
+TEST_F(TcpServerTest, KeepsNothingOfEndedConnections) {
+    CEchoOwner owner;
+    CCountingServer server(owner);
+    ASSERT_EQ(server.Listen("127.0.0.1", 0), 1);
+    {
+        CSocketHandle handle(socket(AF_INET, SOCK_STREAM, 0));
+        EXPECT_TRUE(StartConnect(handle.Get(), {htonl(INADDR_LOOPBACK), server.GetLocalPort()}));
+        CTestLink link(std::move(handle));
+        link.Write({1, 2, 3});
+        EXPECT_EQ(link.Read(3), (Bytes{1, 2, 3}));
+        EXPECT_EQ(CCountingServer::s_nAlive, 1);
+    }
+    EXPECT_TRUE(Await([&] {
+        server.CheckClients();
+        return CCountingServer::s_nAlive == 0;
+    }));
 }
 
 }  // namespace
