@@ -129,6 +129,8 @@ constexpr CConfigCommand Command(uint32_t nCommand, uint32_t nSize) {
 
 // Null for a number that is no command.
 const CConfigCommand* FindConfigCommand(uint32_t nCommand);
+// Whether it is one that fails whatever comes with it.
+bool IsRefusedCommand(uint32_t nCommand);
 
 // --- From the application's bytes to the structures of the converters and back
 

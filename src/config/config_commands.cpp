@@ -1,6 +1,7 @@
 // The commands of QVNET_GetDevConfig and QVNET_SetDevConfig that devices answer with configuration blocks.
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "config/alarms/alarm_config.h"
 #include "config/alarms/event_config.h"
@@ -89,9 +90,18 @@ constexpr CConfigCommand kCommands[] = {
 static_assert(std::ranges::all_of(kCommands, [](const CConfigCommand& row) { return row.converter.nSize > 0; }),
               "a row needs its functions");
 
+// From the first to the last, but for those that have a row.
+constexpr std::pair<uint32_t, uint32_t> kRefused[] = {{37, 42}, {48, 49}, {53, 54}, {56, 56}, {64, 70}};
+
 }  // namespace
 
 const CConfigCommand* FindConfigCommand(uint32_t nCommand) {
     const auto it = std::ranges::find(kCommands, nCommand, &CConfigCommand::nCommand);
     return it == std::end(kCommands) ? nullptr : it;
+}
+
+bool IsRefusedCommand(uint32_t nCommand) {
+    return !FindConfigCommand(nCommand) && std::ranges::any_of(kRefused, [nCommand](const auto& range) {
+        return nCommand >= range.first && nCommand <= range.second;
+    });
 }

@@ -171,6 +171,10 @@ uint32_t CheckChannel(int32_t nLoginID, int32_t nChannel) {
 
 }  // namespace
 
+bool CF6ConfigConverter::HasCommand(uint32_t nCommand) {
+    return FindCommand(nCommand) != nullptr;
+}
+
 uint32_t CF6ConfigConverter::GetF6DevConfig(int32_t nLoginID, uint32_t nCommand, uint32_t nExtra, int32_t nChannel,
                                             void* pBuffer, uint32_t nSize, uint32_t* pnReturned, uint32_t nWaitMs) {
     if (!pBuffer || !pnReturned) return QVNET_ERROR_PARAMETER;

@@ -9,6 +9,7 @@
 
 class CF6ConfigConverter {
   public:
+    static bool HasCommand(uint32_t nCommand);
     // Both return 0 or the reason of the failure.
     static uint32_t GetF6DevConfig(int32_t nLoginID, uint32_t nCommand, uint32_t nExtra, int32_t nChannel,
                                    void* pBuffer, uint32_t nSize, uint32_t* pnReturned, uint32_t nWaitMs);

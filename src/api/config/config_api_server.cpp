@@ -5,6 +5,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "config/config_command.h"
 #include "config/dev_config_converter.h"
 #include "config/f6_config_converter.h"
 #include "device/endpoint/sdk_device_info.h"
@@ -20,24 +21,6 @@ static_assert(sizeof(ChannelOsdString) == 148);
 
 namespace {
 
-// --- Which converter a command belongs to
-
-bool IsRefused(uint32_t dwCommand) {
-    constexpr struct { uint32_t nFirst, nLast; } kRefused[] = {{37, 42}, {48, 49}, {53, 54}, {56, 56}, {64, 70}};
-    return std::ranges::any_of(
-        kRefused, [dwCommand](const auto& range) { return dwCommand >= range.nFirst && dwCommand <= range.nLast; });
-}
-
-// Commands that devices answer through F6. Commands 80 and 269 can only be read.
-bool IsF6Set(uint32_t dwCommand) {
-    return dwCommand == 74 || (dwCommand >= 256 && dwCommand <= 268);
-}
-bool IsF6Get(uint32_t dwCommand) {
-    return IsF6Set(dwCommand) || dwCommand == 80 || dwCommand == 269;
-}
-
-// --- Cameras
-
 // The number of a command on the wire.
 uint8_t GetPtzCommand(uint32_t dwCommand) {
     constexpr uint32_t kFirst = 6;
@@ -50,20 +33,20 @@ uint8_t GetPtzCommand(uint32_t dwCommand) {
 
 uint32_t CConfigApiServer::GetDevConfig(int32_t lLoginID, uint32_t dwCommand, uint32_t dwExtra, int32_t lChannel,
                                         void* pBuffer, uint32_t dwSize, uint32_t* pdwReturned, uint32_t nWait) {
-    if (IsRefused(dwCommand)) return QVNET_ERROR_FAILED;
-    if (IsF6Get(dwCommand)) {
+    if (CF6ConfigConverter::HasCommand(dwCommand)) {
         return CF6ConfigConverter::GetF6DevConfig(lLoginID, dwCommand, dwExtra, lChannel, pBuffer, dwSize, pdwReturned,
                                                   nWait);
     }
+    if (IsRefusedCommand(dwCommand)) return QVNET_ERROR_FAILED;
     return CDevConfigConverter::GetDevConfig(lLoginID, dwCommand, lChannel, pBuffer, dwSize, pdwReturned, nWait);
 }
 
 uint32_t CConfigApiServer::SetDevConfig(int32_t lLoginID, uint32_t dwCommand, uint32_t dwExtra, int32_t lChannel,
                                         const void* pBuffer, uint32_t dwSize, uint32_t nWait) {
-    if (IsRefused(dwCommand)) return QVNET_ERROR_FAILED;
-    if (IsF6Set(dwCommand)) {
+    if (CF6ConfigConverter::HasCommand(dwCommand)) {
         return CF6ConfigConverter::SetF6DevConfig(lLoginID, dwCommand, dwExtra, lChannel, pBuffer, dwSize, nWait);
     }
+    if (IsRefusedCommand(dwCommand)) return QVNET_ERROR_FAILED;
     return CDevConfigConverter::SetDevConfig(lLoginID, dwCommand, lChannel, pBuffer, dwSize, nWait);
 }
 
