@@ -130,7 +130,7 @@ bool CAnalyticsAlarmListener::IsWaiting(uint32_t nId) {
     return m_alarms.Find(nId) != nullptr;
 }
 
-// Of the two only what has a share has come.
+// Takes an alarm, a picture of one, or both. What hasn't come, or found no room, has no share of the backlog.
 void CAnalyticsAlarmListener::Collect(CAnalyticsAlarm alarm, CAnalyticsPicture picture) {
     const uint32_t nId = alarm.nId;
     CAnalyticsAlarm* const pWaiting = m_alarms.Find(nId);

@@ -37,8 +37,8 @@ struct CMediaAddress {
     uint32_t nPort = 0;
 };
 
-// What the last reading of the network settings didn't get from the device. The application can't have meant to change
-// it.
+// What the last reading of the network settings didn't get from the device. The application was shown zeros in its
+// place; a set that still has them leaves the device's own values alone.
 struct CNetworkGaps {
     bool bHostF = false;
     bool bHostG = false;

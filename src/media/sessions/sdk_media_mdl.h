@@ -18,8 +18,8 @@ class CSDKMediaMdl : public CoreFrame::CCommMdl {
     // No callback begins any more. One that runs is waited for by whoever frees the handle.
     void Stop() override { m_pGate->Shut(); }
 
-    // Takes a request of the exported functions. A module passes those that it serves on to SendToDevice; for all
-    // others the reply is empty.
+    // Takes a request of the exported functions. Those that the module serves go on to SendToDevice, and their reply is
+    // given back. For any other there is none.
     virtual CoreFrame::CPduRef DealApiRequest(const CoreFrame::CPduRef& request, bool bWait) = 0;
 
   protected:
@@ -32,9 +32,9 @@ class CSDKMediaMdl : public CoreFrame::CCommMdl {
     // Whatever calls the application holds a pass of it meanwhile.
     CCallbackGate& GetGate() const { return *m_pGate; }
 
-    // Sends a request to the login's device connection and gives its reply. A request without a time-out of its own
-    // waits as long as the network parameters say. Empty without a connection or a reply, and always without bWait:
-    // then the reply comes to DealPdu.
+    // Sends a request to the login's device connection. With bWait it gives back the reply, or nothing when none has
+    // come in the request's time-out; one that has none of its own takes that of the network parameters. Without bWait
+    // it gives back nothing, and the reply comes to DealPdu.
     CoreFrame::CPduRef SendToDevice(const CoreFrame::CPduRef& request, bool bWait);
 
   private:
