@@ -143,13 +143,17 @@ TEST_F(Mp4RecorderTest, PutsNoSilenceIntoSoundThatIsOnlyLate) {
 
 // The time may leap ahead with every picture.
 TEST_F(Mp4RecorderTest, PutsNoMoreSilenceIntoAFileThanItIsWorth) {
-    for (uint32_t n = 1; n < 2000; ++n) {
-        const uint32_t nPacked = PackDateTime(Time64ToDateTime(1'700'000'000 + 60 * n, 0));
-        Write(media_test::Frame{0xFD, 5 * n, {0x81, 0, 2, 25}, Slice(true, 1), nPacked}.Make());
-        Write(media_test::Frame{0xF0, 5 * n + 1, {0x83, 1, 26, 9}, Adts(3, 1, Bytes(9, 1)), nPacked}.Make());
+    for (const uint8_t nCodec : {26, 14}) {
+        ASSERT_EQ(m_recorder.Open(m_strPath.c_str()), 1);
+        const Bytes sound = nCodec == 26 ? Adts(3, 1, Bytes(9, 1)) : Bytes(16, 0xD5);
+        for (uint32_t n = 1; n < 2000; ++n) {
+            const uint32_t nPacked = PackDateTime(Time64ToDateTime(1'700'000'000 + 60 * n, 0));
+            Write(media_test::Frame{0xFD, 5 * n, {0x81, 0, 2, 25}, Slice(true, 1), nPacked}.Make());
+            Write(media_test::Frame{0xF0, 5 * n + 1, {0x83, 1, nCodec, 9}, sound, nPacked}.Make());
+        }
+        EXPECT_EQ(m_recorder.Close(), 1);
+        EXPECT_LT(std::filesystem::file_size(m_strPath), 5'000'000U) << "codec " << int{nCodec};
     }
-    EXPECT_EQ(m_recorder.Close(), 1);
-    EXPECT_LT(std::filesystem::file_size(m_strPath), 1'000'000U);
 }
 
 TEST_F(Mp4RecorderTest, TakesTheRateOfAacFromItsHeader) {

@@ -230,7 +230,7 @@ int32_t WriteEncoded(mp4muxer_t& muxer) {
 void EncodeSilence(mp4muxer_t& muxer, std::chrono::microseconds time) {
     constexpr int kEncodedFrames = 8;
     constexpr std::chrono::milliseconds kUnheard(1);
-    for (int i = 0; GetMissingSound(muxer, time) > kUnheard && !muxer.bFailed; ++i) {
+    for (int i = 0; i <= kEncodedFrames && GetMissingSound(muxer, time) > kUnheard && !muxer.bFailed; ++i) {
         if (i == kEncodedFrames) WriteSilentFrames(muxer, GetMissingSound(muxer, time));
         AAC_EncAppendSilence(*muxer.pAACContext, GetMissingSound(muxer, time));
         WriteEncoded(muxer);
