@@ -87,6 +87,7 @@ const Camera kCameras[] = {
     {"HalfTheRate", 25, kConstant(12.5)},
     {"TwiceTheRate", 10, kConstant(20)},
     {"OneInASecond", 1, kConstant(1), {}, 600, 1e9, 0, 1.1},
+    {"OneInTwoSeconds", 1, kConstant(0.5)},
     {"SlowerSoon", 25, [](double time) { return time < 4 ? 25.0 : 15.6; }},
     {"SlowAtNight", 25, [](double time) { return time > 100 && time < 400 ? 12.5 : 25.0; }},
     {"FastByDay", 10, [](double time) { return time < 100 ? 10.0 : 20.0; }},

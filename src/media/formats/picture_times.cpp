@@ -87,7 +87,7 @@ void CPictureTimes::LearnStep() {
     if (m_seconds.size() == 3) {
         // Now it shows how long the pictures before the first whole second took.
         const uint32_t nBefore = m_seconds[1].nFirst;
-        const Time longest = std::max<Time>(m_announced, Time(1s) / nBefore);
+        const Time longest = std::max<Time>(m_announced, m_seconds[1].begin / nBefore);
         m_seconds[0].begin = m_seconds[1].begin - nBefore * std::min(GetStep(1), longest);
     }
     const size_t nEnd = m_seconds.size() - 1;
