@@ -179,6 +179,23 @@ TEST_F(LiveViewIntoAPipe, AStopDoesNotWaitForAReaderThatHasGone) {
     EXPECT_EQ(QVNET_Logout(m_lLoginID), 1);
 }
 
+TEST_F(LiveViewIntoAPipe, ACleanupWaitsOnceForAllWritesThatHang) {
+    Intervals().nCallbackEndWaitMs = 500;
+    std::list<CLiveDevice> devices(4);
+    for (CLiveDevice& device : devices) {
+        const int32_t lLoginID = device.LogIn();
+        const int32_t lHandle = QVNET_RealPlayEx(lLoginID, 0, nullptr, QVNET_PLAY_REAL);
+        const std::string strPipe = m_strPipe + std::to_string(lHandle);
+        ASSERT_EQ(mkfifo(strPipe.c_str(), 0600), 0);
+        ASSERT_EQ(QVNET_SaveRealData(lHandle, strPipe.c_str()), 1);
+        device.cameras.Send({0, 0}, MakeLiveBytes(1, 300'000));
+        device.Sync(lLoginID);
+    }
+    const auto start = std::chrono::steady_clock::now();
+    QVNET_Cleanup();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(1500));
+}
+
 TEST_F(LiveViewIntoAPipe, TellsWhatWasDroppedBehindASlowDisk) {
     SetSetting("stream.limit", "100000");
     const int32_t lLoginID = m_live.LogIn(QVNET_LOGIN_ADDRESS_OLD);

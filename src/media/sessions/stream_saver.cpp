@@ -10,15 +10,23 @@
 #include <utility>
 
 #include "media/formats/mp4_recorder.h"
+#include "runtime/callback_wait.h"
 #include "runtime/intervals.h"
+#include "runtime/threads.h"
 
 // Has the files, unless another thread has kept them for too long.
 class CStreamSaver::CTurn {
   public:
     explicit CTurn(CStreamSaver& saver) : m_saver(saver) {
         std::unique_lock lock(saver.m_mutex);
-        const std::chrono::milliseconds wait(Intervals().nCallbackEndWaitMs);
-        m_bHasFiles = saver.m_returned.wait_for(lock, wait, [&] { return !saver.m_bTaken; });
+        const auto await = [&](std::chrono::milliseconds longest) {
+            m_bHasFiles = saver.m_returned.wait_for(lock, longest, [&] { return !saver.m_bTaken; });
+        };
+        if (AX_OS::IsLibraryThread()) {
+            await(std::chrono::milliseconds(Intervals().nCallbackEndWaitMs));
+        } else {
+            CCallbackWait::Spend(await);
+        }
         if (m_bHasFiles) saver.m_bTaken = true;
     }
     ~CTurn() {
@@ -33,7 +41,7 @@ class CStreamSaver::CTurn {
 
   private:
     CStreamSaver& m_saver;
-    bool m_bHasFiles;
+    bool m_bHasFiles = false;
 };
 
 CStreamSaver::CStreamSaver() = default;
