@@ -2,6 +2,7 @@
 #include <netinet/tcp.h>
 
 #include <future>
+#include <optional>
 
 #include "api/live_test.h"
 #include "api/own_network.h"
@@ -105,6 +106,24 @@ TEST_F(LiveStreams, EachStreamReachesItsViews) {
         EXPECT_TRUE(live.cameras.AwaitSessions(0));
         QVNET_Logout(lLoginID);
     }
+}
+
+// A device that was busy during the login may say later how much F6 it speaks. What runs can't end in another form.
+TEST_F(LiveStreams, KeepTheFormThatTheLoginHasFound) {
+    CLiveDevice live;
+    const int32_t lLoginID = live.LogIn();
+    std::optional<CViewer> first(std::in_place, lLoginID, 1);
+    live.device.SetF6("Global.getCaps", R"({"caps":["devVideoInput"]})");
+    F6_GLOBAL_CAPS caps{};
+    EXPECT_EQ(QVNET_F6_GetGlobalCaps(lLoginID, &caps, 30000), 1);
+    EXPECT_EQ(caps.byGroup[QVNET_F6_GROUP_LIVE_VIDEO], 1);
+    {
+        const CViewer second(lLoginID, 1);
+        first.reset();
+        EXPECT_TRUE(live.cameras.AwaitStreams(1));
+    }
+    EXPECT_TRUE(live.cameras.AwaitStreams(0));
+    EXPECT_THAT(GetVideoCalls(live.device), testing::IsEmpty());
 }
 
 TEST_F(LiveStreams, AFrameBelongsToItsLinkAndCountsOnce) {

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
+#include "f6/capabilities.h"
 #include "protocol/login_kinds.h"
 #include "runtime/data_center_ex.h"
 #include "runtime/text.h"
@@ -86,7 +88,10 @@ std::array<uint8_t, CSDKDeviceInfo::kF6Caps> CSDKDeviceInfo::GetF6Caps() const {
 
 void CSDKDeviceInfo::SetF6Caps(const std::array<uint8_t, kF6Caps>& caps) {
     std::lock_guard lock(m_mutex);
-    m_f6Caps = caps;
+    const auto before = std::exchange(m_f6Caps, caps);
+    if (!m_bLoginFinished) return;
+    for (const size_t nGroup : {kF6VideoInput, kF6FileStream, kF6Comm})
+        m_f6Caps[nGroup] = before[nGroup];
 }
 
 bool CSDKDeviceInfo::SetDeviceMode(uint32_t nWord) {

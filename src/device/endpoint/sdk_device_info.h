@@ -107,7 +107,8 @@ class CSDKDeviceInfo final : public ILoginRecord {
     // One byte for each right of the user, 1 when the user has it.
     std::array<uint8_t, kRights> GetRights() const;
     void SetRights(const std::array<uint8_t, kRights>& rights);
-    // One byte for each group of F6 methods.
+    // One byte for each group of F6 methods. Live views, recordings and serial ports, which devices have without F6,
+    // too, keep the form that the login has found: what was begun or found in one can't go on in the other.
     std::array<uint8_t, kF6Caps> GetF6Caps() const;
     void SetF6Caps(const std::array<uint8_t, kF6Caps>& caps);
     // One value for each of 64 places. The word has the place in its upper half, the value in its lower one; false for

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "device/endpoint/sdk_device_info.h"
 #include "device/requests/f6_message_calls.h"
 #include "f6/audio_files.h"
 #include "media/codecs/talk_encoder.h"
@@ -25,6 +26,8 @@ CAudioUploadJob::CAudioUploadJob(CFileCommMdl& module, FileParam param, int32_t 
 
 bool CAudioUploadJob::Start() {
     if (!m_wave.Open(m_param.strFilePath.c_str())) return Fail(QVNET_ERROR_FILE);
+    const auto device = CSDKDeviceInfo::Find(GetLoginId());
+    m_bF6 = device && device->GetInfo(kInfoSpeaksF6) == 1;
     m_bRunning = true;
     BeginSteps();
     return true;
@@ -91,7 +94,7 @@ bool CAudioUploadJob::SendEnd() {
 
 CAudioUploadJob::EOutcome CAudioUploadJob::SendAudioBlock(EBlockKind eKind, std::span<const uint8_t> frame) {
     constexpr int32_t kWaitMs = 2000;
-    const CPduRef request = SpeaksF6() ? MakeF6Block(eKind, frame) : MakeDvripBlock(eKind, frame);
+    const CPduRef request = m_bF6 ? MakeF6Block(eKind, frame) : MakeDvripBlock(eKind, frame);
     if (!request) return kRefused;
     request->SetTimeout(kWaitMs);
     const CPduRef answer = GetAnswer(request);

@@ -36,6 +36,7 @@ class CAudioUploadJob final : public CFileJob {
     const int32_t m_nRuleType;
     const int32_t m_nChannel;
     CWaveReader m_wave;
+    bool m_bF6 = false;              // the form of all blocks
     AX_OS::CEventObject m_finished;  // the last step is over
 
     std::mutex m_sendMutex;            // held from a block to its answer, so that none follows the end
