@@ -752,6 +752,20 @@ TEST_F(PictureDownloadTest, FetchesTheFileByItsName) {
     EXPECT_FALSE(std::filesystem::exists(m_folder / "2.jpg"));
 }
 
+// It may have been too busy during the login to say that it speaks F6.
+TEST_F(PictureDownloadTest, NeedsNoOtherCallBeforeIt) {
+    const uint32_t nUsualWait = Intervals().nFeatureWaitMs;
+    Intervals().nFeatureWaitMs = 300;
+    m_device.Disturb("DEVICE_ENABLE", {.nCopies = 0}, 1);
+    m_lLoginID = LogIn(m_device);
+    Intervals().nFeatureWaitMs = nUsualWait;
+    OfferFile(m_device, "a", "picture");
+    CTransferReports reports;
+    const int32_t lHandle = Download("a", m_folder / "a.jpg", reports);
+    EXPECT_EQ(reports.AwaitLast(7, -1), (Reports{{7, 7}, {7, -1}}));
+    EXPECT_EQ(QVNET_StopDownload(lHandle), 1);
+}
+
 TEST_F(PictureDownloadTest, StopDoesNotWaitForTheDevice) {
     OfferFile(m_device, "a", "picture");
     m_device.Disturb("FileManager.downloadFile", {.bHold = true});

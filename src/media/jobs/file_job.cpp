@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "device/endpoint/sdk_device_info.h"
+#include "device/requests/login_caps.h"
 #include "runtime/callback_threads.h"
 #include "runtime/data_center_ex.h"
 
@@ -35,15 +36,11 @@ CPduRef CFileJob::Ask(const CPduRef& request) {
 }
 
 CRefPtr<CInterPdu> CFileJob::CallMethod(const CRefPtr<CInterPdu>& call, int32_t nWaitMs) {
-    if (!call || !SpeaksF6()) return nullptr;
+    const auto device = CSDKDeviceInfo::Find(GetLoginId());
+    if (!call || !device || !SpeaksF6(GetLoginId(), *device)) return nullptr;
     call->SetTimeout(nWaitMs);
     const auto answer = GetAnswer(call).Cast<CInterPdu>();
     return answer && answer->m_nResult >= 0 ? answer : nullptr;
-}
-
-bool CFileJob::SpeaksF6() const {
-    const auto device = CSDKDeviceInfo::Find(GetLoginId());
-    return device && device->GetInfo(kInfoSpeaksF6) == 1;
 }
 
 // --- The application

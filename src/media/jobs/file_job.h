@@ -88,7 +88,6 @@ class CFileJob : public AX_OS::IReferable {
     CoreFrame::CPduRef Ask(const CoreFrame::CPduRef& request);
     // The same for an F6 call (MakeF6Call), whose result may be any number that isn't negative.
     AX_OS::CRefPtr<CInterPdu> CallMethod(const AX_OS::CRefPtr<CInterPdu>& call, int32_t nWaitMs);
-    bool SpeaksF6() const;
 
     // These call the application, unless it has stopped the job. Never under a lock.
     template <class Callback>
