@@ -436,6 +436,14 @@ TEST_F(NetworkConfigTest, SetsADefaultInterfaceThatNobodyHasRead) {
     EXPECT_EQ(m_device.GetConfig(39, 1), "eth0");
 }
 
+TEST_F(NetworkConfigTest, NamesNoDefaultInterfaceThatTheDeviceDoesNotName) {
+    m_device.SetConfig(39, "eth0,0,1::eth1,1,0", 1);
+    QVNET_NET_CFG config;
+    ASSERT_EQ(Get(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+    EXPECT_EQ(Set(QVNET_CONFIG_NETWORK, -1, &config, sizeof(config)), 0U);
+    EXPECT_EQ(m_device.GetConfig(39, 1), "eth0,0,1::eth1,1,0");
+}
+
 // Without that list the first interface would be taken for eth0.
 TEST_F(NetworkConfigTest, ChangesNoOtherInterfaceWhenTheSetHasMissedTheirNames) {
     m_device.SetConfig(13, HostText(false, "Name F&&Extra&&&&eth0"));

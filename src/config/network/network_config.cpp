@@ -109,7 +109,7 @@ uint32_t SetNetCfg(const CConfigCall& call, const QVNET_NET_CFG& config) {
     // What can't be compared with the device's own is compared with what the application has seen.
     QVNET_NET_CFG known{};
     interfaces.Show(known.stInterface);
-    if (!interfaces.KnowsDefault()) known.stInterface[0].byDefault = 0;  // that was a guess
+    if (!gaps.known && !interfaces.KnowsDefault()) known.stInterface[0].byDefault = 0;  // that was a guess
     if (gaps.known && (gaps.bInterfaces || !interfaces.IsWhole())) known = *gaps.known;
     QVNET_NET_CFG filled = config;
     if (gaps.bInterfaces) interfaces.KeepUnchanged(known.stInterface, filled.stInterface);
