@@ -186,6 +186,9 @@ TEST_F(DeviceControl, TakesNoPartitionForADisk) {
     const auto showPartitions = [&](size_t nOfEach) {
         Answers("devStorage.getDeviceInfo", "{'device':{'Partitions':" + ListOf(nOfEach, "{}") + "}}");
     };
+    const auto isSecond = [](const CDeviceRequest& request) {
+        return request.m_strName == "storage.getDevice" && request.GetJson()["params"]["name"].Or("") == "sdb";
+    };
     CDeviceDisks::List(m_device, {0x01, 0x02});
     showPartitions(2);
     EXPECT_EQ(Control(2, Words({12, 1, 1})), QVNET_ERROR_NO_PARTITION);
@@ -193,8 +196,11 @@ TEST_F(DeviceControl, TakesNoPartitionForADisk) {
     EXPECT_EQ(m_device.CountRequests(0x60), 0U);
     showPartitions(1);
     ExpectFrame(2, Words({12, 1, 1}), "60 8=3 12=2 16=1", "2&&");
-    Refuses("storage.getDevice");  // and so has shown none
+    // It has shown those of the first disk, and failed.
     showPartitions(2);
+    m_device.Disturb(isSecond, {.refusal = -1});
+    EXPECT_EQ(Control(2, Words({12, 1, 1})), QVNET_ERROR_NO_PARTITION);
+    Refuses("storage.getDevice");  // and so has shown none
     ExpectFrame(2, Words({12, 1, 1}), "60 8=3 12=2 16=1", "2&&");
 }
 

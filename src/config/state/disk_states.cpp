@@ -88,7 +88,7 @@ bool ShowsOtherDisks(const CDeviceQuery& query, size_t nDisks) {
     if (!query.device || query.device->GetInfo(kInfoSpeaksF6) != 1) return false;
     size_t nShown = 0;
     const uint32_t nError = CountF6Disks(query, nShown);
-    return nError == QVNET_ERROR_NO_ANSWER || (nError == kSuccess && nShown > 0 && nShown != nDisks);
+    return nError == QVNET_ERROR_NO_ANSWER || (nShown > 0 && (nError != kSuccess || nShown != nDisks));
 }
 
 // The long form or the short one, whichever the application holds.
