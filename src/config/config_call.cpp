@@ -1,5 +1,7 @@
 #include "config/config_call.h"
 
+#include <utility>
+
 #include "device/requests/device_requests.h"
 #include "device/requests/reading_before_writing.h"
 #include "runtime/text_bytes.h"
@@ -9,7 +11,10 @@ CConfigCall MakeConfigCall(int32_t nLoginID, int32_t nChannel, uint32_t nWaitMs)
 }
 
 uint32_t CConfigCall::Query(CBlockPlace place, CAnswerBuffer answer) const {
+    bool bAsked = false;
     const auto ask = [&](uint32_t nMs) {
+        // Both questions may be answered in the end, the first one later.
+        if (std::exchange(bAsked, true) && pbInDoubt) *pbInDoubt = true;
         return QueryDevConfig(nLoginID, place.nType, place.nIndex, answer, nMs, pbInDoubt);
     };
     if (!pbPaused) return ask(nWaitMs);

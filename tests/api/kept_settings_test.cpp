@@ -228,6 +228,41 @@ TEST_P(KeptInPausesTest, NothingIsLost) {
 }
 INSTANTIATE_TEST_SUITE_P(All, KeptInPausesTest, testing::ValuesIn(kUnanswered));
 
+// Both questions are answered in the end, the first one while the next block is asked for.
+TEST_F(UnansweredSettingsTest, AreNotTakenForTheNext) {
+    std::string strBuffer(sizeof(QVNET_ALARM_CFG), '\0');
+    ASSERT_EQ(Get(QVNET_CONFIG_ALARMS, -1, strBuffer.data(), strBuffer.size()), 0U);
+    m_device.Disturb(Reading(243), {.bHold = true}, 1);
+    m_device.On(Reading(244), [this](const CDeviceRequest& request) {
+        m_device.ReleaseAnswers();
+        return m_device.AnswerItself(request);
+    });
+    EXPECT_EQ(QVNET_SetDevConfig(m_lLoginID, QVNET_CONFIG_ALARMS, -1, strBuffer.data(),
+                                 static_cast<uint32_t>(strBuffer.size()), kWaitMs),
+              1);
+    EXPECT_THAT(TakeChanges(), testing::IsEmpty());
+}
+
+// Nothing in the answers says which channel's schedule they hold.
+TEST_F(UnansweredSettingsTest, AreNotTakenForThoseOfOtherChannels) {
+    const auto isSheet = [](int nChannel) {
+        return [=](const CDeviceRequest& request) {
+            return request.GetCommand() == 0xA3 && request.Get8(16) == 125 && request.Get8(25) == nChannel + 1;
+        };
+    };
+    m_device.SetConfig(125, std::string(4, '\0') + std::string(1176, 'z'), 1 << 16 | 1);
+    TakeChanges();
+    QVNET_RECORD_CFG config;
+    ASSERT_EQ(Get(QVNET_CONFIG_RECORD, 5, &config, sizeof(config)), 0U);
+    m_device.Disturb(isSheet(0), {.bHold = true}, 1);
+    m_device.On(isSheet(1), [this](const CDeviceRequest& request) {
+        m_device.ReleaseAnswers();
+        return m_device.AnswerItself(request);
+    });
+    EXPECT_EQ(QVNET_SetDevConfig(m_lLoginID, QVNET_CONFIG_RECORD, 5, &config, sizeof(config), kWaitMs), 1);
+    EXPECT_THAT(TakeChanges(), testing::IsEmpty());
+}
+
 // Some devices never answer such a question. They take the change without, and the wait is one as before.
 TEST_F(UnansweredSettingsTest, AreLearntOnce) {
     const CUnanswered& setting = kUnanswered[0];

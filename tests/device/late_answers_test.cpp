@@ -205,6 +205,23 @@ TEST_F(LateAnswers, AreAwaitedForASecondFromADeviceThatKnowsNoFences) {
     EXPECT_EQ(device.CountRequests(0xA4), 1U);
 }
 
+// A device that reads its settings beside everything else, and gives both answers.
+TEST_F(LateAnswers, ToASettingAskedForTwiceAreNotTheNextOnes) {
+    CSimulatedDevice device;
+    device.SetConfig(34, "first", 1);
+    device.SetConfig(34, "next", 2);
+    CTestLogin login(device);
+    login.AskInfo(7);
+    device.Disturb(0xA3, {.bHold = true}, 1);
+    EXPECT_EQ(login.AskConfig(34, 1, 10), "-");
+    EXPECT_EQ(login.AskConfig(34, 1), "first");
+    device.Disturb(0xA3, {.bHold = true}, 1);
+    auto next = std::async(std::launch::async, [&] { return login.AskConfig(34, 2); });
+    device.WaitFor(0xA3, 3);
+    device.ReleaseAnswers();
+    EXPECT_EQ(next.get(), "next");
+}
+
 // Without fences what an F5 answer repeats of its request is all that can be known, and not every device repeats it.
 TEST_F(LateAnswers, CompleteNoF5RequestOfAnotherOperationOrName) {
     const auto ask = [](CTestLogin& login, const char* szName, const char* szOperation, int32_t nWaitMs) {

@@ -70,7 +70,10 @@ std::string GetTitle(const CPduRef& request) {
 // nothing. Nor does an F5 answer that didn't repeat its request: the next one may look the same.
 void CFormerRequests::OnAnswered(const CPduRef& request, const CDvripPDU* pAnswer) {
     const bool bMayComeAgain = pAnswer && pAnswer->GetCommand() == CJsonF5Config::kCommand;
-    m_strLast = bMayComeAgain ? GetEcho(request) : std::string();
+    const std::string strEcho = GetEcho(request);
+    // What was given up and asked again may still get its other answer.
+    if (!bMayComeAgain && !m_bLastAnswered && !strEcho.empty() && strEcho == m_strLast) return;
+    m_strLast = bMayComeAgain ? strEcho : std::string();
     if (bMayComeAgain && GetEcho(*pAnswer) != m_strLast) m_strLast.clear();
     m_bLastAnswered = true;
     m_lastEnd = Clock::now();
