@@ -263,6 +263,17 @@ TEST_F(UnansweredSettingsTest, AreNotTakenForThoseOfOtherChannels) {
     EXPECT_THAT(TakeChanges(), testing::IsEmpty());
 }
 
+// The way to the device takes longer than the application waits.
+TEST_F(UnansweredSettingsTest, AreKeptOnASlowLine) {
+    const CUnanswered& setting = kUnanswered[0];
+    std::string strBuffer(setting.nSize, '\0');
+    ASSERT_EQ(Get(setting.dwCommand, -1, strBuffer.data(), strBuffer.size()), 0U);
+    m_device.Disturb(Reading(setting.nType), {.delay = 60ms});
+    m_device.Disturb({0xA4, 7}, {.delay = 60ms});
+    QVNET_SetDevConfig(m_lLoginID, setting.dwCommand, -1, strBuffer.data(), static_cast<uint32_t>(setting.nSize), 20);
+    EXPECT_THAT(TakeChanges(), testing::IsEmpty());
+}
+
 // Some devices never answer such a question. They take the change without, and the wait is one as before.
 TEST_F(UnansweredSettingsTest, AreLearntOnce) {
     const CUnanswered& setting = kUnanswered[0];

@@ -18,13 +18,13 @@ uint32_t ReadBeforeWriting(int32_t nLoginID, CSDKDeviceInfo& device, const std::
 
     // Who has answered just now answers again soon: the caller's wait is over already.
     constexpr uint32_t kSoonMs = 250;
-    const uint32_t nWholeMs = nWaitMs > 0 ? nWaitMs : CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime;
+    const uint32_t nUsualMs = CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime;
+    const uint32_t nWholeMs = std::max(nWaitMs > 0 ? nWaitMs : nUsualMs, kSoonMs);
     uint32_t nAgainMs = std::max(nWholeMs / 4, kSoonMs);
     if (device.HasAnswered(std::to_string(kSerialNumber))) {
         const auto asked = Clock::now();
         std::string strSerial;
-        bPaused = QueryDevSystemInfo(nLoginID, kSerialNumber, strSerial, std::max(nWholeMs, kSoonMs)) ==
-                  QVNET_ERROR_NO_ANSWER;
+        bPaused = QueryDevSystemInfo(nLoginID, kSerialNumber, strSerial, nWholeMs) == QVNET_ERROR_NO_ANSWER;
         if (bPaused) return nFirst;
         const auto took = std::chrono::ceil<std::chrono::milliseconds>(Clock::now() - asked);
         nAgainMs = std::min(nWholeMs, nAgainMs + 4 * static_cast<uint32_t>(took.count()));
