@@ -250,6 +250,27 @@ TEST_F(LiveStreams, EveryLinkKeepsItselfAlive) {
     QVNET_StopListenServer(lServerID);
 }
 
+// The listening server holds it, too.
+TEST_F(LiveStreams, ALinkThatTheDeviceHasOpenedEndsSoonAfterTheLogin) {
+    if (!IsInOwnNetwork()) return;
+    Intervals().nRemovalHoldMs = 100;
+    CLiveDevice live;
+    const uint16_t nPort = FindFreePort();
+    const int32_t lServerID = QVNET_ListenServer("127.0.0.1", nPort, 0, CEvents::OnService, &m_events);
+    live.device.Register(nPort);
+    ASSERT_TRUE(m_events.AwaitEvent("server " + std::to_string(lServerID) + " 1 127.0.0.1 SIM0000001"));
+    const int32_t lLoginID = QVNET_LoginEx("", 0, "admin", "simulated", 8, "SIM0000001", nullptr, nullptr);
+    const int32_t lPort = QVNET_CreateTransComChannel(lLoginID, 0, 4, 8, 1, 3, nullptr, nullptr);
+    SwitchLoopback(false);
+    EXPECT_EQ(QVNET_SendTransComData(lPort, "order", 5), 1);
+    EXPECT_EQ(QVNET_Logout(lLoginID), 1);
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(Await([&] { return FindSockets(nPort, true).empty(); }));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 8s) << "the system gives up by itself after ten";
+    SwitchLoopback(true);
+    QVNET_StopListenServer(lServerID);
+}
+
 // A minute without data passes at once, for the links that are opened meanwhile.
 struct CShortMinute {
     CShortMinute() { Set(50, 1000); }

@@ -17,6 +17,7 @@ CDeviceCommMdl::CDeviceCommMdl()
 
 CDeviceCommMdl::~CDeviceCommMdl() {
     Stop();
+    if (m_lastLink) m_lastLink->Close();  // one that the device has opened is also its listening server's
 }
 
 bool CDeviceCommMdl::Start() {
