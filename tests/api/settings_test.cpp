@@ -135,7 +135,7 @@ TEST_F(SettingsTest, PassF6TablesOn) {
     EXPECT_EQ(set(m_lLoginID, QVNET_F6_ALARM, "[1]"), 0x8000019EU);
     EXPECT_EQ(set(m_lLoginID, QVNET_F6_ALARM, ""), 0x80000007U);
     EXPECT_EQ(set(m_lLoginID, 5, strTable), 0x80000007U);
-    EXPECT_EQ(set(0, QVNET_F6_ALARM, strTable), 0x8000019CU);
+    EXPECT_EQ(set(0, QVNET_F6_ALARM, strTable), 0x80000004U);
 
     std::string strReply(1000, 'x');
     uint32_t nLength = 0;
