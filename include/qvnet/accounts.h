@@ -135,6 +135,8 @@ enum {
  * told: a text with ":" or "&&" in it, a name or password that is too long for the device, or so many rights that the
  * request would have 800 bytes (1024 in the extended form).
  *
+ * A new group or user brings its dwId with it: choose one that is free.
+ *
  * The extended form sends dwExtFlag only after the accounts have been read on this login.
  */
 QVNET_API int32_t QVNET_OperateUserInfo(int32_t lLoginID, int32_t nOperation, const void* pRecord,

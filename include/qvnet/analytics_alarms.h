@@ -69,8 +69,10 @@ typedef void (*IvaDvrAlarmCallBack)(int32_t lLoginID, const IVA_DVR_ALARM* pAlar
 QVNET_API int32_t QVNET_IVA_StartListen(int32_t lLoginID);
 
 /*
- * Says which analytics alarms are wanted; bits 0 to 7 and 16 to 23 reach the device. The mask is sent at once when the
- * login listens, else with the next QVNET_IVA_StartListen. Returns 1 or 0.
+ * Says which analytics alarms are wanted; bits 0 to 7 and 16 to 23 reach the device, which gives them their meaning.
+ * The mask, 0 at first, is sent at once when the login listens, else with the next QVNET_IVA_StartListen.
+ *
+ * Returns 1 or 0.
  */
 QVNET_API int32_t QVNET_IVA_SubcribleAlarmInfo(int32_t lLoginID, uint32_t dwMask);
 

@@ -108,7 +108,7 @@ enum {
  * lChannel     for settings of channels: from 0, or -1 for all, whose structures then follow each other; -1 for others
  * pBuffer      gets the structure or structures; when it fails, zeros or what could be read
  * dwSize       the size of that buffer
- * pdwReturned  gets the number of bytes that were filled
+ * pdwReturned  gets the number of bytes that were filled; never null
  *
  * Returns 1 or 0.
  */

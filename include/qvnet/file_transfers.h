@@ -58,7 +58,7 @@ QVNET_API int32_t QVNET_StartUpgrade(int32_t lLoginID, const char* szFileName, U
 QVNET_API int32_t QVNET_SendUpgrade(int32_t lUpgradeID);
 QVNET_API int32_t QVNET_StopUpgrade(int32_t lUpgradeID);
 
-/* --- The configuration. A login has one import and one export at a time. --- */
+/* --- The configuration. A login has one import and one export at a time. The types are the device's own. --- */
 
 /*
  * Gives a device a configuration file of a type. The last report has the total 0 and the device's result as its

@@ -77,7 +77,10 @@ QVNET_API int32_t QVNET_RealPlayEx(int32_t lLoginID, int32_t nChannel, void* hWi
 QVNET_API int32_t QVNET_RealPlay(int32_t lLoginID, int32_t nChannel, void* hWindow);
 QVNET_API int32_t QVNET_MultiPlay(int32_t lLoginID, void* hWindow);
 
-/* Each of these stops any view and finishes its files. None of its callbacks begins afterwards. */
+/*
+ * Each of these stops any view and finishes its files. None of its callbacks begins afterwards. Whether the files are
+ * whole is told only by QVNET_StopSaveRealData, called before.
+ */
 QVNET_API int32_t QVNET_StopRealPlay(int32_t lPlayHandle);
 QVNET_API int32_t QVNET_StopRealPlayEx(int32_t lPlayHandle);
 QVNET_API int32_t QVNET_StopMultiPlay(int32_t lPlayHandle);
@@ -95,8 +98,8 @@ QVNET_API int32_t QVNET_SetRealDataCallBackEx(int32_t lPlayHandle, RealDataCallB
  * the stream comes. One file of each kind can be written at a time: a second path of the same kind ends the first file.
  * A file that exists is overwritten. A path has 259 bytes at most.
  *
- * To change files without losing a picture, open a second view and save that one; when its first key picture has come,
- * stop the first.
+ * To change files without losing a picture, open a second view, save that one, and only then set its callback. When
+ * this gets the first key picture (QVNET_PICTURE_KEY), stop the first view.
  *
  * MP4 takes H.264 and H.265 only, and begins with a key picture; the stream as it comes begins anywhere. When the
  * device changes its sound, or the codec, size or frame rate of its pictures, the recording goes on in a new file:

@@ -67,7 +67,7 @@ typedef struct LoginErrorInfo {
     uint32_t nCode;             /* one of the above */
     char szText[32];            /* the same in words */
     int32_t nRemainingAttempts; /* until the device locks the account; -1 when it doesn't tell */
-    int32_t nLockTime;          /* how long the account is locked; -1 when the device doesn't tell */
+    int32_t nLockTime;          /* how long the account is locked, as the device counts; -1 when it doesn't tell */
     uint8_t byReserved[128];
 } LoginErrorInfo;
 
@@ -173,7 +173,8 @@ QVNET_API int32_t QVNET_Logout(int32_t lLoginID);
 
 /*
  * Sets who is told of restored connections. While there is such a callback, the library restores the lost ones. Without
- * one (null), and for a device that has dialled in, a lost connection ends its login.
+ * one (null), and for a device that has dialled in, a lost connection ends its login. A login that fails at
+ * first isn't repeated.
  *
  * The loss is told after 5 seconds when the link was closed, and after about a minute when it has just gone silent.
  * After the return

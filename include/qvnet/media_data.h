@@ -32,7 +32,7 @@ extern "C" {
 /* VideoFrameInfo.byFrameType */
 #define QVNET_PICTURE_KEY 0
 #define QVNET_PICTURE_OTHER 1
-#define QVNET_PICTURE_WITHOUT_RATE 2 /* tells its size but no frame rate */
+#define QVNET_PICTURE_WITHOUT_RATE 2 /* tells its size but no frame rate; no MP4 file begins with it */
 
 /* AudioFrameInfo.byEncode; 0 for anything else */
 #define QVNET_SOUND_SAMPLES 1 /* of 8 bits */

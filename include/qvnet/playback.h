@@ -51,14 +51,19 @@ QVNET_API int32_t QVNET_StopPlayBack(int32_t lPlayHandle);
 QVNET_API int32_t QVNET_PausePlayBack(int32_t lPlayHandle, int32_t bPause);
 
 /*
- * Goes to another place; QVNET_ERROR_PARAMETER for one at or behind the end.
+ * Goes to another place, also after the end; QVNET_ERROR_PARAMETER for one at or behind the end. A device's recording
+ * that is paused shows the new place only when it goes on.
  *
- * dwOffsetTime  seconds from the start, or QVNET_SEEK_NONE to go by dwOffsetByte
+ * dwOffsetTime  seconds from the start, or QVNET_SEEK_NONE to go by dwOffsetByte. In a range of time
+ *               they count by the clock, gaps included; a place in a gap fails with QVNET_ERROR_NO_RECORDING.
  * dwOffsetByte  bytes from the start of a local file, KiB from the start of a device's recording
  */
 QVNET_API int32_t QVNET_SeekPlayBack(int32_t lPlayHandle, uint32_t dwOffsetTime, uint32_t dwOffsetByte);
 
-/* Double and halve the speed, between an eighth and 8 times the normal one. Sound is heard at normal speed only. */
+/*
+ * Double and halve the speed, between an eighth and 8 times the normal one. Sound is heard at normal speed only. A
+ * device's recording without a window has no speed: see remote_playback.h.
+ */
 QVNET_API int32_t QVNET_FastPlayBack(int32_t lPlayHandle);
 QVNET_API int32_t QVNET_SlowPlayBack(int32_t lPlayHandle);
 
@@ -84,8 +89,9 @@ QVNET_API int32_t QVNET_SetFramePlayBack(int32_t lPlayHandle, int32_t nFrame);
 QVNET_API int32_t QVNET_GetFramePlayBack(int32_t lPlayHandle, int32_t* pnFileFrames, int32_t* pnPlayFrames);
 
 /*
- * When the picture that is shown was taken, and when the playback starts and ends, by the device's clock. What is not
- * known yet, as before the first picture, is all zeros.
+ * When the picture that is shown was taken, and when the playback starts and ends, by the device's clock; of a range
+ * the times that were asked for. What is not known yet, as before the first picture, is all zeros. The picture's time
+ * needs a window or decoded data. No pointer may be null.
  */
 QVNET_API int32_t QVNET_GetPlayBackOsdTime(int32_t lPlayHandle, DateTime* pOsdTime, DateTime* pStartTime,
                                            DateTime* pEndTime);

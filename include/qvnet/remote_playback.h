@@ -9,8 +9,11 @@
  * or refuses the next recording of a range, the playback ends early.
  *
  * Positions tell what has come, which runs ahead of what is shown: a slider goes by QVNET_GetPlayBackOsdTime. They are
- * KiB of a recording, and seconds of a range, and stay below the total; the last call has QVNET_POSITION_END. A window,
- * and decoded data, need the player.
+ * KiB of a recording, and seconds of a range without its gaps, and stay below the total; the last call has
+ * QVNET_POSITION_END. A window, and decoded data, need the player.
+ *
+ * Only a window keeps the pace of the recording. Without one data comes as fast as the device sends it and the
+ * application takes it.
  */
 #ifndef QVNET_REMOTE_PLAYBACK_H
 #define QVNET_REMOTE_PLAYBACK_H
@@ -51,7 +54,7 @@ typedef struct PlaybackPicture {
     int32_t nHeight;
     const uint8_t* pData;
     uint32_t nLength;
-    int32_t nTimeMs; /* since the first picture */
+    int32_t nTimeMs; /* since the first picture, without gaps; a seek doesn't set it back */
     uint8_t byReserved[12];
 } PlaybackPicture;
 

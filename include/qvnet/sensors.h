@@ -107,7 +107,7 @@ typedef struct SENSOR_SUBSCRIBE_ENTRY {
 } SENSOR_SUBSCRIBE_ENTRY;
 
 typedef struct SENSOR_SUBSCRIBE_CFG {
-    int32_t nTimeInterval;
+    int32_t nTimeInterval;               /* as the device counts */
     int32_t bListedOnly;                 /* 0: all sensors */
     SENSOR_SUBSCRIBE_ENTRY sensors[128]; /* the list ends before the first id that isn't above 0 */
     uint8_t byReserved[128];

@@ -83,10 +83,10 @@ typedef struct QVNET_DNS_CFG {
 typedef struct QVNET_NTP_CFG {
     uint32_t dwEnable;
     uint32_t dwPort;
-    char szServerIP[32]; /* dotted; of format 0 */
-    char szHost[128];    /* of format 1 */
-    uint32_t dwFormat;   /* read only: the device decides */
-    uint32_t dwUpdateInterval;
+    char szServerIP[32];       /* dotted; of format 0 */
+    char szHost[128];          /* of format 1 */
+    uint32_t dwFormat;         /* read only: the device decides */
+    uint32_t dwUpdateInterval; /* as the device counts, and so the next */
     int32_t nTimeZone;
     uint8_t byReserved[128];
 } QVNET_NTP_CFG;

@@ -9,8 +9,8 @@
  *     int32_t lTalkHandle = QVNET_StartTalkEx(lLoginID, OnSound, NULL);
  *     QVNET_RecordStart();
  *
- * A login talks in the format that QVNET_SetDeviceMode has given it, else in the first one that its device lists. A
- * talk ends with its login's connection.
+ * A login talks in the format that QVNET_SetDeviceMode has given it, else in the first one that its device lists:
+ * QVNET_DEVSTATE_TALK_FORMATS of device_state.h. A talk ends with its login's connection.
  */
 #ifndef QVNET_TALK_H
 #define QVNET_TALK_H
@@ -25,7 +25,7 @@ extern "C" {
 #endif
 
 #define QVNET_TALK_FROM_MICROPHONE 0 /* a whole frame, ready to be sent */
-#define QVNET_TALK_FROM_DEVICE 1
+#define QVNET_TALK_FROM_DEVICE 1     /* as it came: plain samples in the format QVNET_TALK_PCM8, else frames */
 
 /* The two sources come on different threads of the library. The data is valid during the call. */
 typedef void (*TalkDataCallBack)(int32_t lTalkHandle, uint8_t* pData, uint32_t nLength, uint8_t nSource, void* pUser);
@@ -34,7 +34,8 @@ typedef void (*TalkDataCallBack)(int32_t lTalkHandle, uint8_t* pData, uint32_t n
  * Starts a talk with a channel (0 to 254; -1 counts as 0) and returns its handle, or 0. An unknown login leaves the
  * last error as it is.
  *
- * In talk mode 0, which a login has at first, the talk gets the loudspeaker, and the one that had it is stopped.
+ * In talk mode 0, which a login has at first, the talk gets the loudspeaker, and the one that had it is stopped. For
+ * several talks at a time set QVNET_MODE_TALK_RELAY (device_mode.h).
  */
 QVNET_API int32_t QVNET_StartTalkV3(int32_t lLoginID, int32_t nChannel, TalkDataCallBack pCallBack, void* pUser);
 /* The same with channel 0. */
@@ -42,7 +43,11 @@ QVNET_API int32_t QVNET_StartTalkEx(int32_t lLoginID, TalkDataCallBack pCallBack
 /* Returns 1, or 0 for an unknown handle, leaving the last error as it is. */
 QVNET_API int32_t QVNET_StopTalkEx(int32_t lTalkHandle);
 
-/* Sends 1 to 8192 bytes of sound without waiting. Returns their number, or 0. */
+/*
+ * Sends 1 to 8192 bytes of sound without waiting. They go out as they are and at once: the application keeps the
+ * pace, and gives whole frames in the format of the talk, such as those of the microphone and of QVNET_AudioFormatQV.
+ * Returns the number of bytes, or 0.
+ */
 QVNET_API int32_t QVNET_TalkSendData(int32_t lTalkHandle, const uint8_t* pData, int32_t nLength);
 
 /* The formats in which a channel can be talked to. */
@@ -90,9 +95,9 @@ typedef struct QVNET_AUDIO_FORMAT {
 } QVNET_AUDIO_FORMAT;
 
 /*
- * Makes one frame of A-law sound. Returns 1, with its length in *pnOutLength; 0 when there is no sample; or an error
- * code, which does not become the last error. With QVNET_ERROR_BUFFER_TOO_SMALL *pnOutLength is set to what is needed,
- * unless it wasn't even above the number of samples.
+ * Makes one frame of sound for a talk in the format QVNET_TALK_A_LAW. Returns 1, with its length in *pnOutLength; 0
+ * when there is no sample; or an error code, which does not become the last error. With QVNET_ERROR_BUFFER_TOO_SMALL
+ * *pnOutLength is set to what is needed, unless it wasn't even above the number of samples.
  */
 QVNET_API int32_t QVNET_AudioFormatQV(const uint8_t* pInput, const uint32_t* pnInLength, uint8_t* pOutput,
                                       uint32_t* pnOutLength, QVNET_AUDIO_FORMAT format);

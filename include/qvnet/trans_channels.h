@@ -55,7 +55,8 @@ typedef struct TransComParamV30 {
 
 /*
  * The same for devices of both kinds. Over F6 the line is stored in the port's settings, with the protocol "Transcom",
- * and stays there; the other ports aren't changed. Without F6, rates below 1200 fail with QVNET_ERROR_NOT_SUPPORTED.
+ * and stays there; the other ports aren't changed. Without F6, rates below 1200 fail with QVNET_ERROR_NOT_SUPPORTED,
+ * and mark and space parity become none.
  *
  * Returns the handle of the channel, or 0. The last error is 0 when an F6 device has taken the settings but doesn't
  * open the port.
