@@ -19,8 +19,8 @@ extern "C" {
 /* --- Entries that the library reads ------------------------------------------------------------------------------ */
 
 typedef struct DeviceLogCondition {
-    uint32_t dwLogType;
-    DateTime stStartTime; /* both times: only on devices that look for entries themselves */
+    uint32_t dwLogType;   /* as for QVNET_QueryLogEx */
+    DateTime stStartTime; /* both times, to the minute: only on devices that look for entries themselves */
     DateTime stEndTime;
     uint32_t dwFirstRecord; /* the number of the first entry, from 0 */
     uint32_t dwEndRecord;   /* the number behind the last one */
@@ -65,8 +65,8 @@ typedef struct XmlLogRecord {
  * pBuffer      gets the log as the device sends it
  * pdwReturned  gets its length in bytes
  * pdwOptions   may be null. 1: the device sends XML, the buffer gets an array of XmlLogRecord, and pdwReturned their
- *              number. If they don't all fit, the function returns 1 and the last error is
- * QVNET_ERROR_BUFFER_TOO_SMALL.
+ *              number. If they don't all fit, the function returns 1, and the last error is
+ *              QVNET_ERROR_BUFFER_TOO_SMALL.
  *
  * Returns 1 or 0; a device that knows no XML fails with QVNET_ERROR_BAD_DATA.
  */

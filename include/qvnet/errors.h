@@ -9,20 +9,15 @@
 
 /* --- Of any function ---------------------------------------------------------------------------------------------- */
 
-#define QVNET_ERROR_NO_ANSWER 0x80000002U /* the device hasn't answered in time */
-#define QVNET_ERROR_BAD_DATA \
-    0x80000003U /* data isn't in the expected format: a log that is no XML, a picture without metadata */
-#define QVNET_ERROR_INVALID_HANDLE 0x80000004U /* no such login or handle */
-#define QVNET_ERROR_LINK_FAILED 0x80000005U    /* a media connection has failed */
-#define QVNET_ERROR_PARAMETER 0x80000007U      /* an argument is missing or wrong */
-#define QVNET_ERROR_FILE 0x80000013U           /* a file can't be opened, read or written */
-#define QVNET_ERROR_WRONG_ANSWER                                                         \
-    0x80000015U /* the answer isn't what was asked for, or is a refusal without a reason \
-                 */
+#define QVNET_ERROR_NO_ANSWER 0x80000002U        /* the device hasn't answered in time */
+#define QVNET_ERROR_BAD_DATA 0x80000003U         /* bad data: a log that is no XML, a picture without metadata */
+#define QVNET_ERROR_INVALID_HANDLE 0x80000004U   /* no such login or handle */
+#define QVNET_ERROR_LINK_FAILED 0x80000005U      /* a media connection has failed */
+#define QVNET_ERROR_PARAMETER 0x80000007U        /* an argument is missing or wrong */
+#define QVNET_ERROR_FILE 0x80000013U             /* a file can't be opened, read or written */
+#define QVNET_ERROR_WRONG_ANSWER 0x80000015U     /* not the answer to this question, or a refusal without a reason */
 #define QVNET_ERROR_BUFFER_TOO_SMALL 0x80000016U /* the answer doesn't fit into the buffer */
-#define QVNET_ERROR_BUSY                                                                        \
-    0x80000017U /* the library is busy with that already, or can't do it from inside a callback \
-                 */
+#define QVNET_ERROR_BUSY 0x80000017U          /* the library is doing that already, or can't from inside a callback */
 #define QVNET_ERROR_NO_RIGHT 0x80000019U      /* the user has no right to do that */
 #define QVNET_ERROR_NOT_NOW 0x8000001AU       /* the device can't do that now, or another transfer is running */
 #define QVNET_ERROR_NO_LIST 0x8000001FU       /* the device has none of what was asked for */

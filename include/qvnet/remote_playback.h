@@ -29,8 +29,7 @@
 extern "C" {
 #endif
 
-/* --- What the buffer of the data callback holds, unless it is raw data. The pointers are valid during the call. ----
- */
+/* --- What the buffer of the data callback holds, unless it is raw data. Pointers are valid during the call. ------- */
 
 /* QVNET_DATA_VIDEO_FRAME */
 typedef struct PlaybackVideoFrame {
