@@ -34,9 +34,9 @@ typedef struct ALARM_VIDEO_INFO {
 
 typedef struct ALARM_SNAP_INFO {
     int32_t nChannel;
-    char szPath[128]; /* for QVNET_F6_DownloadAlarmPicture */
-    int32_t nSnapTime;
-    int32_t nKind; /* QVNET_SNAP_... */
+    char szPath[128];  /* for QVNET_F6_DownloadAlarmPicture */
+    int32_t nSnapTime; /* as the device counts, but never below 0 */
+    int32_t nKind;     /* QVNET_SNAP_... */
     int32_t nSnapSno;
     int32_t bCutout;       /* 1: a part of a larger picture */
     int32_t nRelatePos[4]; /* and where it lies there */

@@ -50,7 +50,7 @@ typedef struct F6_ALARM_VIDEO {
 typedef struct F6_ALARM_PICTURE {
     const uint8_t* pData;
     uint32_t dwLength;
-    int32_t bRealTime;
+    int32_t bRealTime; /* 0 in a download, as for the video */
     int32_t nChannel;
     char szIndex[32]; /* of the event */
     int32_t nSnapTime;

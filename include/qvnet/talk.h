@@ -57,7 +57,8 @@ QVNET_API int32_t QVNET_ChannelTalkInfo(int32_t lLoginID, int32_t nChannel, QVNE
 
 /*
  * Captures the microphone. Every 40 ms are encoded in the format of the talk that was started last, and go to the
- * callbacks of all talks and to the talks of the logins on the broadcast list.
+ * callbacks of all talks and to the talks of the logins on the broadcast list. Without a microphone it fails with
+ * QVNET_ERROR_NOT_SUPPORTED.
  */
 QVNET_API int32_t QVNET_RecordStart(void);
 QVNET_API int32_t QVNET_RecordStop(void);
