@@ -45,8 +45,8 @@ QVNET_API int32_t QVNET_IVA_DVR_QueryRecordFile(int32_t lLoginID, int32_t nChann
 /* --- The files of an alarm --- */
 
 /*
- * Kinds of files, and their names in the folder for the first channel. Of several recordings the last one has this name;
- * those before it are renamed to 1_1.dav, 1_2.dav and so on, pictures to 1_1.jpg and 1_1_p.jpg.
+ * Kinds of files, and their names in the folder for the first channel. Of several recordings the last one has this
+ * name; those before it are renamed to 1_1.dav, 1_2.dav and so on, pictures to 1_1.jpg and 1_1_p.jpg.
  */
 #define QVNET_ALARM_FILE_SECOND_PICTURE 0 /* 1_p.jpg */
 #define QVNET_ALARM_FILE_PICTURE 1        /* 1.jpg */
@@ -91,8 +91,8 @@ typedef void (*AlarmDownloadCallBack)(int32_t lLoginID, int32_t nTotal, int32_t 
  * pOptions  may be null
  *
  * Returns a handle that all downloads of the login share, or 0: QVNET_ERROR_BUSY while the last one runs. A device that
- * plays its files back counts that among its playbacks, which may give QVNET_ERROR_NO_PLAYBACK_SLOT; when it has no file
- * that is wanted, the call succeeds and nothing is reported.
+ * plays its files back counts that among its playbacks, which may give QVNET_ERROR_NO_PLAYBACK_SLOT; when it has no
+ * file that is wanted, the call succeeds and nothing is reported.
  */
 QVNET_API int32_t QVNET_IVA_DownloadFileEx(int32_t lLoginID, const char* szFolder, const void* pAlarm,
                                            AlarmFileDataCallBack cbData, AlarmDownloadCallBack cbProgress, void* pUser,
