@@ -13,17 +13,93 @@ struct CCall {
     size_t nSize;
 };
 
+template <class T>
+struct CChannels {
+    T channel[4];
+};
+
+// A command with its structure.
+template <class T>
+struct CSetting : CCall {
+    using S = T;
+
+    constexpr explicit CSetting(uint32_t dwNumber, int32_t lWhich = -1) : CCall{dwNumber, lWhich, sizeof(T)} {}
+    constexpr CSetting Of(int32_t lWhich) const { return CSetting(dwCommand, lWhich); }
+    constexpr CSetting<CChannels<T>> All() const { return CSetting<CChannels<T>>(dwCommand); }
+};
+
+constexpr CSetting<QVNET_GENERAL_CFG> kDevice(QVNET_CONFIG_DEVICE);
+constexpr CSetting<QVNET_CHANNEL_CFG> kChannel(QVNET_CONFIG_CHANNEL);
+constexpr CSetting<QVNET_CONFIG04> kConfig4(QVNET_CONFIG_04);
+constexpr CSetting<QVNET_COMM_CFG> kPorts(QVNET_CONFIG_PORTS);
+constexpr CSetting<QVNET_CONFIG10> kConfig10(QVNET_CONFIG_10);
+constexpr CSetting<QVNET_CONFIG11> kConfig11(QVNET_CONFIG_11);
+constexpr CSetting<QVNET_CONFIG12> kConfig12(QVNET_CONFIG_12);
+constexpr CSetting<QVNET_CONFIG13> kConfig13(QVNET_CONFIG_13);
+constexpr CSetting<QVNET_CONFIG14> kConfig14(QVNET_CONFIG_14);
+constexpr CSetting<QVNET_STORE_POSITION_CFG> kStores(QVNET_CONFIG_STORE_POSITION);
+constexpr CSetting<QVNET_STORE_POSITION> kFirstStore(QVNET_CONFIG_STORE_POSITION);
+constexpr CSetting<QVNET_CONFIG16_L4> kConfig16L4(QVNET_CONFIG_16, 4);
+constexpr CSetting<QVNET_CONFIG16_L10> kConfig16L10(QVNET_CONFIG_16, 10);
+constexpr CSetting<QVNET_CONFIG16_L11> kConfig16L11(QVNET_CONFIG_16, 11);
+constexpr CSetting<QVNET_CONFIG17> kConfig17(QVNET_CONFIG_17);
+constexpr CSetting<QVNET_TRANSFER_POLICY> kTransferPolicy(QVNET_CONFIG_TRANSFER_POLICY);
+constexpr CSetting<QVNET_CONFIG19> kConfig19(QVNET_CONFIG_19);
+constexpr CSetting<QVNET_CONFIG20> kConfig20(QVNET_CONFIG_20);
+constexpr CSetting<QVNET_CONFIG21> kConfig21(QVNET_CONFIG_21);
+constexpr CSetting<QVNET_CONFIG22> kConfig22(QVNET_CONFIG_22);
+constexpr CSetting<QVNET_AUTO_REGISTER> kAutoRegister(QVNET_CONFIG_AUTO_REGISTER);
+constexpr CSetting<QVNET_CONFIG24> kConfig24(QVNET_CONFIG_24);
+constexpr CSetting<QVNET_EVENT_CFG> kEvents(QVNET_CONFIG_EVENTS);
+constexpr CSetting<QVNET_SNIFFER_CFG> kSniffer(QVNET_CONFIG_SNIFFER);
+constexpr CSetting<QVNET_SERVER_ACCOUNT_CFG> kServerAccount(QVNET_CONFIG_SERVER_ACCOUNT);
+constexpr CSetting<QVNET_DNS_CFG> kDns(QVNET_CONFIG_DNS);
+constexpr CSetting<QVNET_NTP_CFG> kNtp(QVNET_CONFIG_NTP);
+constexpr CSetting<QVNET_AUDIO_DETECT_CFG> kAudioDetect(QVNET_CONFIG_AUDIO_DETECT);
+constexpr CSetting<QVNET_CHANNEL_STORE_POSITION> kChannelStore(QVNET_CONFIG_CHANNEL_STORE);
+constexpr CSetting<QVNET_CFG_33> kConfig33(QVNET_CONFIG_33);
+constexpr CSetting<QVNET_CFG_34> kConfig34(QVNET_CONFIG_34);
+constexpr CSetting<QVNET_CFG_35> kConfig35(QVNET_CONFIG_35);
+constexpr CSetting<QVNET_DIAL_CFG> kDial(QVNET_CONFIG_DIAL);
+
+// A call, and the place of a field in its structure.
+#define PLACE(call, field) call, offsetof(decltype(call)::S, field)
+
 TEST_F(ConfigCommandsTest, SettingWhatWasGotChangesNothing) {
     const std::pair<CCall, size_t> calls[] = {
         // and the number of blocks that are written
-        {{1, -1, 592}, 1},      {{3, -1, 4 * 384}, 2}, {{3, 2, 384}, 2},       {{4, -1, 100}, 1},
-        {{6, -1, 2044}, 2},     {{10, -1, 20}, 1},     {{11, -1, 1256}, 1},    {{12, -1, 18888}, 1},
-        {{13, -1, 4 * 56}, 2},  {{14, -1, 344}, 1},    {{15, -1, 102500}, 1},  {{15, -1, 25624}, 1},
-        {{16, 4, 504}, 1},      {{16, 10, 152}, 1},    {{16, 11, 1300}, 1},    {{17, -1, 4 * 904}, 4},
-        {{17, 3, 904}, 1},      {{18, -1, 12}, 1},     {{19, -1, 8}, 1},       {{20, -1, 4 * 4752}, 1},
-        {{20, 1, 4752}, 1},     {{23, -1, 1136}, 1},   {{24, -1, 4 * 132}, 1}, {{25, -1, 37000}, 5},
-        {{26, -1, 4980}, 1},    {{27, -1, 1382}, 1},   {{28, -1, 288}, 1},     {{30, -1, 29576}, 3},
-        {{31, -1, 4 * 396}, 1}, {{33, -1, 184}, 1},    {{34, -1, 1232}, 2},    {{35, -1, 4 * 820}, 1},
+        {kDevice, 1},
+        {kChannel.All(), 2},
+        {kChannel.Of(2), 2},
+        {kConfig4, 1},
+        {kPorts, 2},
+        {kConfig10, 1},
+        {kConfig11, 1},
+        {kConfig12, 1},
+        {kConfig13.All(), 2},
+        {kConfig14, 1},
+        {kStores, 1},
+        {kFirstStore, 1},
+        {kConfig16L4, 1},
+        {kConfig16L10, 1},
+        {kConfig16L11, 1},
+        {kConfig17.All(), 4},
+        {kConfig17.Of(3), 1},
+        {kTransferPolicy, 1},
+        {kConfig19, 1},
+        {kConfig20.All(), 1},
+        {kConfig20.Of(1), 1},
+        {kAutoRegister, 1},
+        {kConfig24.All(), 1},
+        {kEvents, 5},
+        {kSniffer, 1},
+        {kServerAccount, 1},
+        {kDns, 1},
+        {kAudioDetect, 3},
+        {kChannelStore.All(), 1},
+        {kConfig33, 1},
+        {kConfig34, 2},
+        {kConfig35.All(), 1},
     };
     for (const auto& [call, nWrites] : calls) {
         SCOPED_TRACE(testing::Message() << "command " << call.dwCommand << ", channel " << call.lChannel);
@@ -41,84 +117,118 @@ TEST_F(ConfigCommandsTest, SettingWhatWasGotChangesNothing) {
 // --- Where each field lies
 
 struct CField {
-    size_t nInStructure;
+    const char* szName;
     size_t nInBlock;
+    size_t nInStructure;
     size_t nBytes = 1;
 };
 struct CLayout {
     CCall call;
     std::pair<int, uint32_t> place;
-    size_t nInStructure;  // where the fields' offsets count from
-    size_t nInBlock;
+    size_t nInBlock;  // where the fields' offsets count from
     std::vector<CField> fields;
 };
 void PrintTo(const CLayout& layout, std::ostream* pOut) {
     *pOut << "command " << layout.call.dwCommand << ", type " << layout.place.first << " at " << layout.nInBlock;
 }
 
-// clang-format off
+#define LAYOUT(call, ...)                  \
+    [] {                                   \
+        using S = decltype(call)::S;       \
+        return CLayout{call, __VA_ARGS__}; \
+    }()
+// At this offset lies this field, with one byte or with so many.
+#define AT(nInBlock, field, ...) \
+    { #field, nInBlock, offsetof(S, field) __VA_OPT__(, ) __VA_ARGS__ }
+
 const CLayout kLayouts[] = {
-    {{1, -1, 592}, {0, 0}, 0, 0, {{2, 19}, {580, 12}, {581, 13}, {582, 18}, {584, 8, 2}, {586, 10}, {587, 15},
-                                  {588, 16}, {589, 17}, {590, 11}}},
-    {{3, 2, 384}, {127, 0}, 0, 360, {{2, 136, 2}, {39, 56}, {252, 76, 8}, {260, 84, 2}, {264, 86, 2}, {268, 88, 2},
-                                     {272, 90, 2}, {276, 92}, {280, 96, 8}, {288, 104, 2}, {292, 106, 2}, {296, 108, 2},
-                                     {300, 110, 2}, {304, 112}, {316, 60, 16}, {336, 57}, {338, 134, 2}, {340, 138, 2},
-                                     {342, 140}}},
-    {{3, 2, 384}, {127, 0}, 36 + 5 * 24, 360 + 48, {{1, 1}, {2, 3}, {4, 0}, {5, 2}, {6, 6, 2}, {20, 5}}},
-    {{3, 2, 384}, {126, 0}, 180 + 36, 80 + 24, {{0, 6}, {4, 0}, {8, 1}, {12, 2}, {16, 3}, {20, 4}, {24, 5}, {28, 8, 2},
-                                                {30, 10, 2}, {33, 12}, {34, 13}}},
-    {{4, -1, 100}, {12, 0}, 0, 0, {{9, 0}}},
-    {{6, -1, 2044}, {5, 0}, 1608 + 16, 64, {{1, 14}, {2, 13}, {5, 24}, {7, 23}}},
-    {{6, -1, 2044}, {1, 0}, 2028, 0, {{1, 10}, {2, 11}}},
-    {{10, -1, 20}, {18, 0}, 0, 0, {{4, 8}, {5, 9}, {6, 10}}},
-    {{13, -1, 224}, {123, 0}, 3 * 56, 3 * 16, {{4, 8}}},
-    {{13, -1, 224}, {127, 0}, 3 * 56, 3 * 180, {{6, 132, 2}, {9, 117}, {33, 125}, {34, 127}, {36, 124}, {37, 126}}},
-    {{15, -1, 102500}, {37, 0}, 51248, 17160, {{4, 0, 4}, {24, 8, 2}, {25492, 10}, {26, 12, 239}, {266, 252, 63},
-                                               {330, 316, 63}, {396, 380, 8}, {25500, 16516, 4}, {25504, 16520, 63},
-                                               {408 + 784 * 31 + 112 + 76, 388 + 504 * 31 + 72 + 41},
-                                               {408 + 24, 388 + 8, 12}, {25568, 16584}}},
-    {{15, -1, 102500}, {37, 0}, 76872, 33804, {{4, 0, 4}, {25500, 388, 4}}},
-    {{16, 4, 504}, {190, 4}, 0, 0, {{4, 0, 500}}},
-    {{16, 10, 152}, {190, 10}, 0, 0, {{4, 0, 148}}},
-    {{16, 11, 1300}, {190, 11}, 0, 0, {{4, 0}, {8, 1}, {12, 2, 2}, {32, 8, 2}, {34, 12, 15}, {50, 28, 31},
-                                       {82, 1212, 31}, {114, 1244, 31}, {148 + 36, 60 + 36}, {152, 64, 31}}},
-    {{17, 2, 904}, {34, 3}, 40 + 52, 32 + 52, {{0, 0, 16}, {16, 16, 4}, {20, 20}, {21, 21}, {22, 22}}},
-    {{24, 3, 132}, {38, 0}, 0, 384, {{4, 0, 5}, {11, 6}, {12, 7}, {13, 16}, {16, 8, 4}, {20, 12, 4}}},
-    {{25, -1, 37000}, {134, 1}, 6 + 320, 320, {{0, 0, 63}, {64, 64, 95}}},
-    {{25, -1, 37000}, {134, 2}, 2567, 0, {{0, 0, 63}}},
-    {{25, -1, 37000}, {254, 0}, 5128 + 1976, 660, {{0, 268, 4}, {4, 204, 63}, {68, 64, 4}, {72, 196, 4}, {76, 0, 63},
-                                                   {140, 200, 4}, {144, 272, 12}, {1464 + 56, 284 + 4, 4},
-                                                   {1464 + 380, 284 + 4 * 85, 4}}},
-    {{25, -1, 37000}, {125, 0xD0002}, 5128 + 1976, 0, {{284, 4, 1176}}},
-    {{26, -1, 4980}, {15, 0}, 4 + 3 * 1180, 3 * 1156, {{16, 4, 4}, {36, 12, 4}, {68 + 5 * 184, 44 + 5 * 24, 24},
-                                                       {68 + 184 + 24 + 120, 188 + 160 + 120, 16},
-                                                       {68 + 24 + 16, 188 + 16, 23}, {1172, 1148, 8}}},
-    {{30, -1, 29576}, {255, 0}, 8 + 1832, 388, {{0, 0, 12}, {1320 + 124, 12 + 24, 256}}},
-    {{30, -1, 29576}, {125, 0x40002}, 8 + 1832, 0, {{140, 4, 1176}}},
-    {{31, 1, 396}, {41, 0}, 0, 344, {{4, 0, 24}, {28, 24, 240}}},
-    {{34, -1, 1232}, {2, 0}, 0, 0, {{0, 84}, {2, 44, 2}}},
-    {{34, -1, 1232}, {120, 0}, 0, 0, {{24, 0, 8}}},
-    {{35, 3, 820}, {44, 0}, 4 + 700, 3 * 960 + 192 + 7 * 96, {{0, 0, 24}, {24, 24}, {28, 28}, {32, 25}, {36, 32, 63}}},
+    LAYOUT(kDevice, {0, 0}, 0,
+           {AT(19, wSetting19), AT(12, bySetting12), AT(13, bySetting13), AT(18, bySetting18), AT(8, wSetting8, 2),
+            AT(10, bySetting10), AT(15, bySetting15), AT(16, bySetting16), AT(17, bySetting17), AT(11, bySetting11)}),
+    LAYOUT(kChannel.Of(2), {127, 0}, 2 * 180,
+           {AT(136, byValue2, 2), AT(56, stStream[0].byShared), AT(76, dwValue252, 8), AT(84, dwValue260, 2),
+            AT(86, dwValue264, 2), AT(88, dwValue268, 2), AT(90, dwValue272, 2), AT(92, byValue276),
+            AT(96, byValue280, 8), AT(104, dwValue288, 2), AT(106, dwValue292, 2), AT(108, dwValue296, 2),
+            AT(110, dwValue300, 2), AT(112, byValue304), AT(60, byValue316, 16), AT(57, byValue336),
+            AT(134, byValue338, 2), AT(138, byValue340, 2), AT(140, byValue342)}),
+    LAYOUT(kChannel.Of(2), {127, 0}, 2 * 180 + 48,
+           {AT(1, stStream[5].byValue1), AT(3, stStream[5].byValue2), AT(0, stStream[5].byValue4),
+            AT(2, stStream[5].byValue5), AT(6, stStream[5].wValue6, 2), AT(5, stStream[5].byValue20)}),
+    LAYOUT(kChannel.Of(2), {126, 0}, 2 * 40 + 24,
+           {AT(6, stExtra[1].dwValue0), AT(0, stExtra[1].dwValue4), AT(1, stExtra[1].dwValue8),
+            AT(2, stExtra[1].dwValue12), AT(3, stExtra[1].dwValue16), AT(4, stExtra[1].dwValue20),
+            AT(5, stExtra[1].dwValue24), AT(8, stExtra[1].byValue28, 2), AT(10, stExtra[1].byValue30, 2),
+            AT(12, stExtra[1].byMagnitude), AT(13, stExtra[1].byValue34)}),
+    LAYOUT(kConfig4, {12, 0}, 0, {AT(0, byValue9)}),
+    LAYOUT(
+        kPorts, {5, 0}, 64,
+        {AT(14, stPtz[2].byFrameB), AT(13, stPtz[2].byFrameC), AT(24, stPtz[2].byValue5), AT(23, stPtz[2].byValue7)}),
+    LAYOUT(kPorts, {1, 0}, 0, {AT(10, stCom[0].byFrameB), AT(11, stCom[0].byFrameC)}),
+    LAYOUT(kConfig10, {18, 0}, 0, {AT(8, byValue4), AT(9, byValue5), AT(10, byValue6)}),
+    LAYOUT(kConfig13.All(), {123, 0}, 3 * 16, {AT(8, channel[3].byValue4)}),
+    LAYOUT(kConfig13.All(), {127, 0}, 3 * 180,
+           {AT(132, channel[3].wValue6, 2), AT(117, channel[3].stStream[0].byValue1),
+            AT(125, channel[3].stStream[1].byValue1), AT(127, channel[3].stStream[1].byValue2),
+            AT(124, channel[3].stStream[1].byValue4), AT(126, channel[3].stStream[1].byValue5)}),
+    LAYOUT(kStores, {37, 0}, 17160,
+           {AT(0, stEntry[2].dwValue1, 4), AT(8, stEntry[2].wPort, 2), AT(10, stEntry[2].stTime[31][6][1].byValue4),
+            AT(12, stEntry[2].szText1, 239), AT(252, stEntry[2].szText2, 63), AT(316, stEntry[2].byText3, 63),
+            AT(380, stEntry[2].dwValue2, 8), AT(16516, stEntry[2].dwTailValue, 4), AT(16520, stEntry[2].byTailText, 63),
+            AT(388 + 504 * 31 + 72 + 41, stEntry[2].stTime[31][1][1].dwBytes[5]),
+            AT(388 + 8, stEntry[2].stTime[0][0][0].dwWord1, 12), AT(16584, stEntry[2].nTailValue)}),
+    LAYOUT(kStores, {37, 0}, 33804, {AT(0, stEntry[3].dwValue1, 4), AT(388, stEntry[3].dwTailValue, 4)}),
+    LAYOUT(kConfig16L4, {190, 4}, 0, {AT(0, byData, 500)}),
+    LAYOUT(kConfig16L10, {190, 10}, 0, {AT(0, byData, 148)}),
+    LAYOUT(kConfig16L11, {190, 11}, 0,
+           {AT(0, dwValue4), AT(1, dwValue8), AT(2, dwValue12, 2), AT(8, wValue32, 2), AT(12, szText34, 15),
+            AT(28, szText50, 31), AT(1212, szText82, 31), AT(1244, szText114, 31), AT(60 + 36, stEntry[1].dwValue),
+            AT(64, stEntry[0].szText, 31)}),
+    LAYOUT(kConfig17.Of(2), {34, 3}, 32 + 52,
+           {AT(0, stEntry[1].byData, 16), AT(16, stEntry[1].dwValue, 4), AT(20, stEntry[1].byValue20),
+            AT(21, stEntry[1].byValue21), AT(22, stEntry[1].byValue22)}),
+    LAYOUT(kConfig24.Of(3), {38, 0}, 384,
+           {AT(0, byValue, 5), AT(6, byValue11), AT(7, byValue12), AT(16, byValue13), AT(8, dwValue16, 4),
+            AT(12, dwValue20, 4)}),
+    LAYOUT(kEvents, {134, 1}, 320, {AT(0, stListA[2].szText1, 63), AT(64, stListA[2].szText2, 95)}),
+    LAYOUT(kEvents, {134, 2}, 0, {AT(0, stListB[0].szText1, 63)}),
+    LAYOUT(kEvents, {254, 0}, 660,
+           {AT(268, stEvent[1].dwValueA, 4), AT(204, stEvent[1].szTextA, 63), AT(64, stEvent[1].dwValueB, 4),
+            AT(196, stEvent[1].dwValueC, 4), AT(0, stEvent[1].szTextB, 63), AT(200, stEvent[1].dwValueD, 4),
+            AT(272, stEvent[1].dwValueE, 12), AT(284 + 4, stEvent[1].stuHandler.dwChannelAParam, 4),
+            AT(284 + 4 * 85, stEvent[1].stuHandler.dwParamA, 4)}),
+    LAYOUT(kEvents, {125, 0xD0002}, 0, {AT(4, stEvent[1].stuSchedule, 1176)}),
+    LAYOUT(kSniffer, {15, 0}, 3 * 1156,
+           {AT(4, stEntry[3].dwParam1, 4), AT(12, stEntry[3].dwParam2, 4),
+            AT(44 + 5 * 24, stEntry[3].stGroup[5].byHead, 24),
+            AT(188 + 160 + 120, stEntry[3].stGroup[1].stItem[3].byData, 16),
+            AT(188 + 16, stEntry[3].stGroup[0].stItem[0].szText, 23), AT(1148, stEntry[3].dwParam3, 8)}),
+    LAYOUT(kAudioDetect, {255, 0}, 388,
+           {AT(0, stEntry[1].dwParam1, 12), AT(12 + 24, stEntry[1].stuHandler.stLink, 256)}),
+    LAYOUT(kAudioDetect, {125, 0x40002}, 0, {AT(4, stEntry[1].stuSchedule, 1176)}),
+    LAYOUT(kChannelStore.Of(1), {41, 0}, 344, {AT(0, dwParam1, 24), AT(24, byData, 240)}),
+    LAYOUT(kConfig34, {2, 0}, 0, {AT(84, byValue), AT(44, wValue, 2)}),
+    LAYOUT(kConfig34, {120, 0}, 0, {AT(0, dwExtra1, 8)}),
+    LAYOUT(kConfig35.Of(3), {44, 0}, 3 * 960 + 192 + 7 * 96,
+           {AT(0, stItem[7].dwParam1, 24), AT(24, stItem[7].dwParam3), AT(28, stItem[7].dwParam4),
+            AT(25, stItem[7].byParam5), AT(32, stItem[7].szName, 63)}),
 };
-// clang-format on
 
 class ConfigLayoutTest : public ConfigCommandsTest, public testing::WithParamInterface<CLayout> {};
 
 TEST_P(ConfigLayoutTest, EachFieldHasItsBytes) {
-    const auto& [call, place, nInStructure, nInBlock, fields] = GetParam();
+    const auto& [call, place, nInBlock, fields] = GetParam();
     std::string strGot(call.nSize, 'x');
     ASSERT_EQ(Get(call.dwCommand, call.lChannel, strGot.data(), strGot.size()), 0U);
     for (const CField& field : fields) {
-        SCOPED_TRACE(field.nInStructure);
+        SCOPED_TRACE(field.szName);
         Fill();
         Blocks expected = MakeBlocks();
         std::string& strBlock = expected[place];
         const size_t nOffset = nInBlock + field.nInBlock;
-        EXPECT_EQ(strGot.substr(nInStructure + field.nInStructure, field.nBytes),
-                  strBlock.substr(nOffset, field.nBytes));
+        EXPECT_EQ(strGot.substr(field.nInStructure, field.nBytes), strBlock.substr(nOffset, field.nBytes));
 
         std::string strChanged = strGot;
-        strChanged[nInStructure + field.nInStructure] = strBlock[nOffset] = '~';
+        strChanged[field.nInStructure] = strBlock[nOffset] = '~';
         ASSERT_EQ(Set(call.dwCommand, call.lChannel, strChanged.data(), strChanged.size()), 0U);
         const Blocks blocks = GetBlocks();
         // A changed text of a device's full field ends where the structure's does.
@@ -139,36 +249,36 @@ TEST_F(ConfigCommandsTest, EachStepHasItsFailure) {
         int nType;  // 0x7C stands for those from 243 on
         uint32_t nGet, nSetUnread, nSetUnwritten;
     } steps[] = {
-        {{1, -1, 592}, 0, QVNET_ERROR_GET_GENERAL, kFailed, QVNET_ERROR_SET_GENERAL},
-        {{3, 0, 384}, 127, QVNET_ERROR_NOT_SUPPORTED, QVNET_ERROR_SET_CHANNEL, QVNET_ERROR_SET_CHANNEL},
-        {{3, 0, 384}, 126, kFailed, QVNET_ERROR_SET_CHANNEL, QVNET_ERROR_SET_CHANNEL},
-        {{4, -1, 100}, 12, QVNET_ERROR_GET_CONFIG_4, 0, QVNET_ERROR_SET_CONFIG_4_10},
-        {{6, -1, 2044}, 5, QVNET_ERROR_GET_PTZ_PORTS, QVNET_ERROR_SET_PORTS, QVNET_ERROR_SET_PORTS},
-        {{6, -1, 2044}, 1, QVNET_ERROR_GET_COM_PORT, QVNET_ERROR_SET_PORTS, QVNET_ERROR_SET_PORTS},
-        {{10, -1, 20}, 18, QVNET_ERROR_GET_CONFIG_10, 0, QVNET_ERROR_SET_CONFIG_4_10},
-        {{11, -1, 1256}, 30, QVNET_ERROR_GET_CONFIG_11, 0, kFailed},
-        {{12, -1, 18888}, 140, kFailed, 0, kFailed},
-        {{13, -1, 224}, 123, kFailed, QVNET_ERROR_SET_CHANNEL, QVNET_ERROR_SET_CHANNEL},
-        {{13, -1, 224}, 127, kFailed, QVNET_ERROR_SET_CHANNEL, QVNET_ERROR_SET_CHANNEL},
-        {{14, -1, 344}, 36, kFailed, 0, kFailed},
-        {{15, -1, 25624}, 37, kFailed, kFailed, kFailed},
-        {{17, 1, 904}, 34, QVNET_ERROR_GET_CONFIG_17, QVNET_ERROR_GET_CONFIG_17, QVNET_ERROR_SET_CONFIG_17},
-        {{20, 1, 4752}, 29, QVNET_ERROR_GET_CONFIG_20, 0, QVNET_ERROR_SET_TEXT_BLOCK},
-        {{23, -1, 1136}, 241, QVNET_ERROR_GET_AUTO_REGISTER, kFailed, QVNET_ERROR_SET_AUTO_REGISTER},
-        {{24, 1, 132}, 38, QVNET_ERROR_GET_CONFIG_24, kFailed, QVNET_ERROR_SET_CONFIG_24},
-        {{25, -1, 37000}, 134, QVNET_ERROR_GET_EVENTS, QVNET_ERROR_GET_EVENTS, QVNET_ERROR_SET_EVENTS},
-        {{25, -1, 37000}, 0x7C, QVNET_ERROR_GET_EVENTS, QVNET_ERROR_GET_EVENTS, QVNET_ERROR_SET_EVENTS},
-        {{25, -1, 37000}, 125, QVNET_ERROR_GET_EVENTS, kFailed, kFailed},
-        {{26, -1, 4980}, 15, QVNET_ERROR_WRONG_ANSWER, kFailed, QVNET_ERROR_SET_TEXT_BLOCK},
-        {{27, -1, 1382}, 11, kFailed, QVNET_ERROR_SET_CONFIG_27, kFailed},
-        {{28, -1, 288}, 40, kFailed, kFailed, kFailed},
-        {{30, -1, 29576}, 0x7C, QVNET_ERROR_GET_AUDIO_DETECT, 0, QVNET_ERROR_SET_AUDIO_DETECT},
-        {{30, -1, 29576}, 125, kFailed, kFailed, kFailed},
-        {{31, 1, 396}, 41, QVNET_ERROR_GET_STORE_POSITION, kFailed, kFailed},
-        {{33, -1, 184}, 0, QVNET_ERROR_GET_CONFIG_33, 0, QVNET_ERROR_SET_CONFIG_33},
-        {{34, -1, 1232}, 2, kFailed, kFailed, kFailed},
-        {{34, -1, 1232}, 120, 0, kFailed, kFailed},
-        {{35, 1, 820}, 44, kFailed, QVNET_ERROR_SET_CONFIG_35, QVNET_ERROR_SET_CONFIG_35},
+        {kDevice, 0, QVNET_ERROR_GET_GENERAL, kFailed, QVNET_ERROR_SET_GENERAL},
+        {kChannel.Of(0), 127, QVNET_ERROR_NOT_SUPPORTED, QVNET_ERROR_SET_CHANNEL, QVNET_ERROR_SET_CHANNEL},
+        {kChannel.Of(0), 126, kFailed, QVNET_ERROR_SET_CHANNEL, QVNET_ERROR_SET_CHANNEL},
+        {kConfig4, 12, QVNET_ERROR_GET_CONFIG_4, 0, QVNET_ERROR_SET_CONFIG_4_10},
+        {kPorts, 5, QVNET_ERROR_GET_PTZ_PORTS, QVNET_ERROR_SET_PORTS, QVNET_ERROR_SET_PORTS},
+        {kPorts, 1, QVNET_ERROR_GET_COM_PORT, QVNET_ERROR_SET_PORTS, QVNET_ERROR_SET_PORTS},
+        {kConfig10, 18, QVNET_ERROR_GET_CONFIG_10, 0, QVNET_ERROR_SET_CONFIG_4_10},
+        {kConfig11, 30, QVNET_ERROR_GET_CONFIG_11, 0, kFailed},
+        {kConfig12, 140, kFailed, 0, kFailed},
+        {kConfig13.All(), 123, kFailed, QVNET_ERROR_SET_CHANNEL, QVNET_ERROR_SET_CHANNEL},
+        {kConfig13.All(), 127, kFailed, QVNET_ERROR_SET_CHANNEL, QVNET_ERROR_SET_CHANNEL},
+        {kConfig14, 36, kFailed, 0, kFailed},
+        {kFirstStore, 37, kFailed, kFailed, kFailed},
+        {kConfig17.Of(1), 34, QVNET_ERROR_GET_CONFIG_17, QVNET_ERROR_GET_CONFIG_17, QVNET_ERROR_SET_CONFIG_17},
+        {kConfig20.Of(1), 29, QVNET_ERROR_GET_CONFIG_20, 0, QVNET_ERROR_SET_TEXT_BLOCK},
+        {kAutoRegister, 241, QVNET_ERROR_GET_AUTO_REGISTER, kFailed, QVNET_ERROR_SET_AUTO_REGISTER},
+        {kConfig24.Of(1), 38, QVNET_ERROR_GET_CONFIG_24, kFailed, QVNET_ERROR_SET_CONFIG_24},
+        {kEvents, 134, QVNET_ERROR_GET_EVENTS, QVNET_ERROR_GET_EVENTS, QVNET_ERROR_SET_EVENTS},
+        {kEvents, 0x7C, QVNET_ERROR_GET_EVENTS, QVNET_ERROR_GET_EVENTS, QVNET_ERROR_SET_EVENTS},
+        {kEvents, 125, QVNET_ERROR_GET_EVENTS, kFailed, kFailed},
+        {kSniffer, 15, QVNET_ERROR_WRONG_ANSWER, kFailed, QVNET_ERROR_SET_TEXT_BLOCK},
+        {kServerAccount, 11, kFailed, QVNET_ERROR_SET_CONFIG_27, kFailed},
+        {kDns, 40, kFailed, kFailed, kFailed},
+        {kAudioDetect, 0x7C, QVNET_ERROR_GET_AUDIO_DETECT, 0, QVNET_ERROR_SET_AUDIO_DETECT},
+        {kAudioDetect, 125, kFailed, kFailed, kFailed},
+        {kChannelStore.Of(1), 41, QVNET_ERROR_GET_STORE_POSITION, kFailed, kFailed},
+        {kConfig33, 0, QVNET_ERROR_GET_CONFIG_33, 0, QVNET_ERROR_SET_CONFIG_33},
+        {kConfig34, 2, kFailed, kFailed, kFailed},
+        {kConfig34, 120, 0, kFailed, kFailed},
+        {kConfig35.Of(1), 44, kFailed, QVNET_ERROR_SET_CONFIG_35, QVNET_ERROR_SET_CONFIG_35},
     };
     for (const auto& [call, nType, nGet, nSetUnread, nSetUnwritten] : steps) {
         SCOPED_TRACE(testing::Message() << "command " << call.dwCommand << ", type " << nType);
@@ -192,29 +302,31 @@ TEST_F(ConfigCommandsTest, WhatCannotBeWrittenIsRefusedFirst) {
         size_t nOffset;
         std::string strBytes;  // with a zero byte behind them
     } cases[] = {
-        {{3, -1, 4 * 384}, 3 * 384 + 4, "a&&b"},
-        {{3, 0, 384}, 4, "a&"},
-        {{6, -1, 2044}, 1608 + 3, "\x0A"},
-        {{6, -1, 2044}, 2028 + 3, "\x0A"},
-        {{6, -1, 2044}, 2028 + 4, "\x05"},
-        {{11, -1, 1256}, 4, "\x11"},
-        {{12, -1, 18888}, 4, "\x15"},
-        {{12, -1, 18888}, 8 + 40, "a::b"},
-        {{12, -1, 18888}, 8 + 300, "a&&b"},
-        {{14, -1, 344}, 164, "pass:"},
-        {{15, -1, 51248}, 25624 + 8, "server"},
-        {{16, 11, 1300}, 16, "1.2.3"},
-        {{17, -1, 4 * 904}, 3 * 904 + 37, "\x11"},
-        {{20, 0, 4752}, 16, "a&&b"},
-        {{20, 1, 4752}, 144, "a::b"},
-        {{23, -1, 1136}, 8, "a||b"},
-        {{23, -1, 1136}, 1009, "a|b"},
-        {{26, -1, 4980}, 4 + 20, "256.0.0.1"},
-        {{27, -1, 1382}, 0, "a:b"},
-        {{27, -1, 1382}, 256, "a|b"},
-        {{27, -1, 1382}, 518, "a&&b"},
-        {{28, -1, 288}, 16, "::1"},
-        {{34, -1, 1232}, 4, "host"},
+        {PLACE(kChannel.All(), channel[3].szChannelName), "a&&b"},
+        {PLACE(kChannel.Of(0), szChannelName), "a&"},
+        {PLACE(kPorts, stPtz[0].byBaudIndex), "\x0A"},
+        {PLACE(kPorts, stCom[0].byBaudIndex), "\x0A"},
+        {PLACE(kPorts, stCom[0].byProtocol), "\x05"},
+        {PLACE(kConfig11, dwCount), "\x11"},
+        {PLACE(kConfig12, dwCount), "\x15"},
+        {PLACE(kConfig12, stRecord[0].szText40), "a::b"},
+        {PLACE(kConfig12, stRecord[0].szText300), "a&&b"},
+        {PLACE(kConfig14, szText164), "pass:"},
+        {{QVNET_CONFIG_STORE_POSITION, -1, 2 * sizeof(QVNET_STORE_POSITION)},
+         offsetof(QVNET_STORE_POSITION_CFG, stEntry[1].szServerIP),
+         "server"},
+        {PLACE(kConfig16L11, szAddress), "1.2.3"},
+        {PLACE(kConfig17.All(), channel[3].byCount), "\x11"},
+        {PLACE(kConfig20.Of(0), szText), "a&&b"},
+        {PLACE(kConfig20.Of(1), szData), "a::b"},
+        {PLACE(kAutoRegister, stEntry[0].szText), "a||b"},
+        {PLACE(kAutoRegister, szText1009), "a|b"},
+        {PLACE(kSniffer, stEntry[0].szIP2), "256.0.0.1"},
+        {PLACE(kServerAccount, szMainHost), "a:b"},
+        {PLACE(kServerAccount, szBackupHost), "a|b"},
+        {PLACE(kServerAccount, szToken4), "a&&b"},
+        {PLACE(kDns, szSecondaryIp), "::1"},
+        {PLACE(kConfig34, szIP), "host"},
     };
     for (const auto& [call, nOffset, strBytes] : cases) {
         std::vector<char> buffer(call.nSize);
@@ -228,8 +340,8 @@ TEST_F(ConfigCommandsTest, WhatCannotBeWrittenIsRefusedFirst) {
 
 struct CUnread {
     CCall call;
-    int nType;
     size_t nOffset;  // of the only byte that isn't 0, and is 1
+    int nType;
     std::string strWritten;
 };
 void PrintTo(const CUnread& unread, std::ostream* pOut) {
@@ -239,7 +351,7 @@ void PrintTo(const CUnread& unread, std::ostream* pOut) {
 class ConfigUnreadTest : public ConfigCommandsTest, public testing::WithParamInterface<CUnread> {};
 
 TEST_P(ConfigUnreadTest, IsBuiltFromTheStructureAlone) {
-    const auto& [call, nType, nOffset, strWritten] = GetParam();
+    const auto& [call, nOffset, nType, strWritten] = GetParam();
     for (uint32_t i = 3; i <= 16; ++i)
         m_device.SetConfig(125, Letters(1180), 4 << 16 | i);
     m_device.Disturb({0xA3, nType}, {.nCopies = 0});
@@ -250,28 +362,21 @@ TEST_P(ConfigUnreadTest, IsBuiltFromTheStructureAlone) {
               1);
     EXPECT_EQ(m_device.WaitFor({0xC1, nType}).GetBody(), strWritten);
 }
-INSTANTIATE_TEST_SUITE_P(All, ConfigUnreadTest,
-                         testing::Values(CUnread{{4, -1, 100}, 12, 9, '\1' + std::string(31, '\0')},
-                                         CUnread{
-                                             {10, -1, 20}, 18, 6, std::string(10, '\0') + '\1' + std::string(13, '\0')},
-                                         CUnread{{12, -1, 18888}, 140, 4, "0&&0&&&&&&0&&&&&&&&"},
-                                         CUnread{{14, -1, 344}, 36, 4, "1::0::::0::0::::::::::"},
-                                         CUnread{{20, 2, 4752}, 29, 12, "3::0::0::1::"},
-                                         CUnread{{30, -1, 29576}, 0x7C, 8, '\1' + std::string(6207, '\0')}));
+INSTANTIATE_TEST_SUITE_P(
+    All, ConfigUnreadTest,
+    testing::Values(CUnread{PLACE(kConfig4, byValue9), 12, '\1' + std::string(31, '\0')},
+                    CUnread{PLACE(kConfig10, byValue6), 18, std::string(10, '\0') + '\1' + std::string(13, '\0')},
+                    CUnread{PLACE(kConfig12, dwCount), 140, "0&&0&&&&&&0&&&&&&&&"},
+                    CUnread{PLACE(kConfig14, dwEnable), 36, "1::0::::0::0::::::::::"},
+                    CUnread{PLACE(kConfig20.Of(2), dwKind), 29, "3::0::0::1::"},
+                    CUnread{PLACE(kAudioDetect, stEntry[0].dwParam1), 0x7C, '\1' + std::string(6207, '\0')}));
 
 TEST_F(ConfigCommandsTest, ASettingThatIsNotAnnouncedIsNotAskedFor) {
     for (const uint8_t nInfo : {17, 18, 26, 27})
         m_device.SetAnswer(0xA4, nInfo, std::string("0\0\0\0", 4));
-    for (const CCall call : {CCall{21, -1, 200},
-                             {22, -1, 1184},
-                             {23, -1, 1136},
-                             {25, -1, 37000},
-                             {26, -1, 4980},
-                             {29, -1, 308},
-                             {30, -1, 29576},
-                             {31, 0, 396},
-                             {36, -1, 1092},
-                             {20, 0, 4752}}) {
+    const CCall calls[] = {kConfig21, kConfig22,    kAutoRegister,       kEvents, kSniffer,
+                           kNtp,      kAudioDetect, kChannelStore.Of(0), kDial,   kConfig20.Of(0)};
+    for (const CCall& call : calls) {
         std::string strBuffer(call.nSize, 'x');
         EXPECT_EQ(Get(call.dwCommand, call.lChannel, strBuffer.data(), call.nSize), QVNET_ERROR_FAILED);
         EXPECT_EQ(strBuffer, std::string(call.nSize, '\0')) << call.dwCommand;
@@ -290,7 +395,7 @@ TEST_F(ConfigCommandsTest, GeneralSettingsGatherTheirSources) {
     EXPECT_EQ(config.dwBuildDate, 0x0D0C0E0FU);
     EXPECT_EQ(config.dwAttr18, 0x15141312U);
     EXPECT_EQ(config.dwAttr22, 0x161718U);
-    EXPECT_EQ(std::string(reinterpret_cast<char*>(&config) + 557, 17),
+    EXPECT_EQ(std::string(reinterpret_cast<char*>(&config) + offsetof(QVNET_GENERAL_CFG, byAttr2), 17),
               std::string("\2\3\1\1\1\4\5\7\x08\6\x09\x0A\1\0\0\0\x0B", 17));
     EXPECT_EQ(config.dwFlags, 3U);
     EXPECT_EQ(config.dwDspCapA, 0x04030201U);
