@@ -14,6 +14,16 @@ class F5AnalyticsSettingsTest : public F5ExportsTest {
         Both({szName, strMembers, kChannel2}, getV2, setV2, 2);
     }
 
+    // A setting of one type of alarm.
+    template <class T>
+    void BothOfAlarm(const CF5Case& test, int32_t (*get)(int32_t, int32_t, T*, int32_t),
+                     int32_t (*set)(int32_t, int32_t, const T*, int32_t), int32_t nAlarmType, int32_t nChannel) {
+        T config;
+        Both(
+            test, &config, sizeof(config), [&] { return get(m_lLoginID, nAlarmType, &config, nChannel); },
+            [&] { return set(m_lLoginID, nAlarmType, &config, nChannel); });
+    }
+
     // An area of which all 20 points travel; 15 of them are in use.
     static constexpr char kWholeArea[] =
         R"({"point":[4294967295,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,0,0,0,20],"pointNum":15,"regionType":3})";
@@ -222,6 +232,86 @@ TEST_F(F5AnalyticsSettingsTest, PerimeterRules) {
     const char* const szUpdate = R"("nSize":8,"nBackgroundUpdate":1)";
     ExpectSent(QVNET_IVA_SetBackgroundUpdate(m_lLoginID, &update), {"BACKGROUND_UPDATE", szUpdate});
     ExpectSent(QVNET_IVA_SetBackgroundUpdateV2(m_lLoginID, &update, 2), {"BACKGROUND_UPDATE", szUpdate, kChannel2});
+}
+
+TEST_F(F5AnalyticsSettingsTest, Linkage) {
+    const std::string strLinkage =
+        R"("size":36,"bVoice":1,"bAlarmOutEn":2,"dwAlarmOut":3,"iAOLatch":4,"iRecLatch":5,"asschn":[6,7,8,255])";
+    const std::string strSections = R"("sec":)" + ListOf(7, ListOf(6, R"({"star":30615,"end":86399,"en":2147483648})"));
+    BothOfAlarm({"SSB1_ALARMASSC", strLinkage + R"(,"bFtp":9,"bMail":10)", {{"Channel", 2}, {"alarmType", 72}}},
+                QVNET_IVA_GetAlarmAssc, QVNET_IVA_SetAlarmAssc, 72, 2);
+    BothOfAlarm({"FACE_ALARMWORKSHEET", strSections, {{"alarmType", 131}}}, QVNET_IVA_GetWorkSheet,
+                QVNET_IVA_SetWorkSheet, 131, -1);
+    BothOfAlarm({"ATM_AUDIOWORKSHEET", R"("iInterval":7,)" + strSections, {{"Channel", 0}, {"alarmType", 1}}},
+                QVNET_IVA_GetAudioWorkSheet, QVNET_IVA_SetAudioWorkSheet, 1, 0);
+    Both({"ATM_GPI_ALARMASSC", R"("enable":1,"polarity":2,"assc":{)" + strLinkage + "}", kChannel2},
+         QVNET_IVA_GetGpiAssc, QVNET_IVA_SetGpiAssc, 2);
+    Both({"ATM_GPI_ALARMWORKSHEET", strSections, kChannel2}, QVNET_IVA_GetGpiWorkSheet, QVNET_IVA_SetGpiWorkSheet, 2);
+}
+
+TEST_F(F5AnalyticsSettingsTest, LinkageHasItsOwnErrors) {
+    ALARMASSC_CFG linkage{};
+    ATM_GPI_ALARMASSC_CFG input{};
+    EXPECT_EQ(ErrorOf(QVNET_IVA_GetAlarmAssc(0, 72, &linkage, 0)), QVNET_ERROR_INVALID_HANDLE);
+    EXPECT_EQ(ErrorOf(QVNET_IVA_SetAlarmAssc(0, 72, &linkage, 0)), QVNET_ERROR_INVALID_HANDLE);
+    EXPECT_EQ(ErrorOf(QVNET_IVA_SetAlarmAssc(m_lLoginID, 72, nullptr, 0)), QVNET_ERROR_PARAMETER);
+    EXPECT_EQ(ErrorOf(QVNET_IVA_SetGpiAssc(0, &input, 0)), QVNET_ERROR_FAILED);
+}
+
+TEST_F(F5AnalyticsSettingsTest, EachAlarmTypeBelongsToAScene) {
+    const std::pair<int32_t, const char*> cases[] = {
+        {0, "ATM1"},   {51, "PLATEID"}, {52, "ATM1"},  {60, "ATM1"},  {61, "HDCT"},  {63, "HDCT"}, {64, "ATM1"},
+        {70, "ATM1"},  {71, "SSB1"},    {83, "SSB1"},  {84, "ATM1"},  {100, "ATM1"}, {101, "BZS"}, {114, "BZS"},
+        {115, "ATM1"}, {130, "ATM1"},   {131, "FACE"}, {133, "FACE"}, {134, "ATM1"}};
+    const ALARMASSC_CFG config{};
+    for (const auto& [nType, szScene] : cases) {
+        EXPECT_EQ(QVNET_IVA_SetAlarmAssc(m_lLoginID, nType, &config, 0), 1);
+        EXPECT_EQ(GetLastRequest().GetJson()["Request"].ToText(),
+                  R"({"Channel":0,"Name":")" + std::string(szScene) +
+                      R"(_ALARMASSC","OperateType":"SetConfig","alarmType":)" + std::to_string(nType) + "}\n");
+    }
+}
+
+TEST_F(F5AnalyticsSettingsTest, Scenes) {
+    std::string strAreas = R"([{"point":[0,23003136,23003423,287],"pointNum":4,"regionType":30})";
+    for (int i = 1; i < 10; ++i)
+        strAreas += R"(,{"point":[4294967295,)" + std::to_string(i) + R"(],"pointNum":2,"regionType":5})";
+    strAreas += "]";
+    const std::string strPicture = R"("nSize":1,"nWidth":2,"nHeight":3,"nForegroundTh":4,"nObjHeight":5,)"
+                                   R"("bImgTransform":6,"fTransformParam":0.5,"fTransformParamInv":-2.0,)";
+    BothForms("BZS_INITPARAM", strPicture + R"("pPolygonNoProc":{"size":7,"areaNum":3,"detectArea":)" + strAreas + "}",
+              QVNET_IVA_GetBZSBasicSet, QVNET_IVA_SetBZSBasicSet, QVNET_IVA_GetBZSBasicSetV2,
+              QVNET_IVA_SetBZSBasicSetV2);
+
+    const std::string strPolygons = R"("PolygonNoProc":{"size":7,"areaNum":10,"detectArea":)" + strAreas + "}";
+    Both({"SSB1_HALLFUNC", strPicture + strPolygons, kChannel2}, QVNET_IVA_GetSSBHallFunc, QVNET_IVA_SetSSBHallFunc, 2);
+    Both({"SSB1_ROOMPARAM", Numbers("nSize nThFg nThArea nWarningInterval nNoProcess") + "," + strPolygons, kChannel2},
+         QVNET_IVA_GetSSBRoomFunc, QVNET_IVA_SetSSBRoomFunc, 2);
+    Both({"SBB1_ABNORMALPARAM",
+          Numbers("nSize nCmd nMinSizeWidthHeight nMaxRectArea nMinForegroundArea nThresholdTime nTotaolDisLingering "
+                  "nTotalStayingTime nTotalStayInterval nGatherNum nWarningInterval nTotalMultiPeoTime nTotalFellTime "
+                  "nStatAtmSideTime nIntervalAlarm nInForbiddenAreaTime nTotalFightingTime nIntervalFighting "
+                  "nFightThInFrame nFightThInFramePixel bBottomRule bHeightChangeRule nFrameGrayChangeTh") +
+              R"(,"bUnused":-24)",
+          kChannel2},
+         QVNET_IVA_GetSSBHallAbnormal, QVNET_IVA_SetSSBHallAbnormal, 2);
+    Both({"ALARM_ENABLE", Numbers("size nType nSubType atmAlarmEnable"), kChannel2}, QVNET_IVA_GetAlarmEnable,
+         QVNET_IVA_SetAlarmEnable, 2);
+
+    // The size comes back by another name.
+    const std::string strCamera =
+        R"("size":0,)" +
+        Numbers(
+            "bDetectBright bDetectNoSignal bDetectBlock bDetectColor bDetectBlur bDetectNoise nBrightSensitivity "
+            "nNoSignalSensitivity nBlockSensitivity nColorSensitivity nBlurSensitivity nNoiseSensitivity "
+            "nAlarmDurationTh nBrightTh");
+    CF5Case camera{
+        .szName = "SSB1_CAMEREABNORMAL", .strMembers = strCamera, .parameters = kChannel2, .strLimited = "size=0 "};
+    Both(camera, QVNET_IVA_GetSSBCameraAbnormal, QVNET_IVA_SetSSBCameraAbnormal, 2);
+    camera.szName = "BZS_CAMERAABNORMAL";
+    Both(camera, QVNET_IVA_GetBZSCameraAbnormalV2, QVNET_IVA_SetBZSCameraAbnormalV2, 2);
+    camera.parameters.clear();
+    Both(camera, QVNET_IVA_GetBZSCameraAbnormal, QVNET_IVA_SetBZSCameraAbnormal);
 }
 
 }  // namespace

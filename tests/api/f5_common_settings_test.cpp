@@ -31,6 +31,26 @@ TEST_F(F5CommonSettingsTest, Network) {
         EXPECT_THAT(Words(cards, 1, 8 + 96 + 16 * i), ElementsAre('a' + i));
 }
 
+TEST_F(F5CommonSettingsTest, Wifi) {
+    Both({"WIFI_ENABLE", Numbers("nSize nCmd")}, QVNET_GetWifiEnable, QVNET_SetWifiEnable);
+    Both({"WIFI_AUTO", Numbers("nSize nCmd")}, QVNET_GetWifiConnType, QVNET_SetWifiConnType);
+    Both({"WIFI_CONFIG", Numbers("nSize nJfs nKeyType nWepTxKeyidx") +
+                             R"(,"ifname":"wlan0","ssid":"Hall","psk":"word","protocol":"WPA","encryption":"CCMP",)"
+                             R"("wepKey":"key")"},
+         QVNET_GetWifiCfg, QVNET_SetWifiCfg);
+    Both({"NET_CARD_MODE", Numbers("nSize nMode")}, QVNET_GetNetCardMode, QVNET_SetNetCardMode);
+    EXPECT_STREQ(Get({"WIFI_NETWORK", R"("nValidNum":1,"info":[{"ssid":"Hall"}])"}, QVNET_ScanWifiNetwork).info[0].ssid,
+                 "Hall");
+}
+
+TEST_F(F5CommonSettingsTest, Ddns) {
+    DDNS_REGISTER_CFG account{};
+    account.dwId = 5;
+    EXPECT_EQ(QVNET_DdnsRegister(m_lLoginID, &account), 1);
+    EXPECT_EQ(m_device.GetF5("DDNS_REGISTER").View()["struDdnsServer"]["dwId"].Or(0), 5);
+    EXPECT_EQ(Get({"DDNS_STATE", R"("nState":[4])"}, QVNET_GetDdnsState).nState[0], 4);
+}
+
 TEST_F(F5CommonSettingsTest, Pictures) {
     Both({"HDIPC_VIDEO_PARAM",
           Numbers("nSize nCmd nLens nShutter nAgc nSenseup nBrightness nAcce nDefog nBackLight nWhiteBal nDayNight "
@@ -350,6 +370,19 @@ TEST_F(F5CommonSettingsTest, EachCommandHasItsOwnErrors) {
     EXPECT_THAT(wrongArguments, testing::Each(QVNET_ERROR_PARAMETER));
     EXPECT_EQ(ErrorOf(QVNET_CalculateLeftRecordingTime(m_lLoginID, &n)), QVNET_ERROR_NOT_SUPPORTED);
     EXPECT_EQ(n, 77);
+}
+
+TEST_F(F5CommonSettingsTest, Refusals) {
+    m_device.Disturb("WIFI_ENABLE", {.refusal = 5});
+    WIFI_ENABLE_CFG config{};
+    config.nCmd = 1;
+    EXPECT_EQ(ErrorOf(QVNET_SetWifiEnable(m_lLoginID, &config)), QVNET_ERROR_F5_RESULT_5);
+    EXPECT_EQ(ErrorOf(QVNET_GetWifiEnable(m_lLoginID, &config)), QVNET_ERROR_F5_RESULT_5);
+    EXPECT_EQ(config.nCmd, 0);
+    // Only settings with long lists may be longer than 64 KiB.
+    m_device.SetF5("NET_CARD_MODE", R"({"nMode":1,"more":")" + std::string(65536, 'x') + "\"}");
+    NET_CARD_MODE_CFG mode;
+    EXPECT_EQ(ErrorOf(QVNET_GetNetCardMode(m_lLoginID, &mode)), QVNET_ERROR_BUFFER_TOO_SMALL);
 }
 
 }  // namespace

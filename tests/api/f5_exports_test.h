@@ -63,6 +63,33 @@ class F5ExportsTest : public ApiTest {
             test, pConfig.get(), sizeof(T), [&] { return get(m_lLoginID, pConfig.get(), args...); },
             [&] { return set(m_lLoginID, pConfig.get(), args...); });
     }
+    // The same with functions of another form. They use the structure.
+    void Both(const CF5Case& test, void* pConfig, size_t nSize, const std::function<int32_t()>& get,
+              const std::function<int32_t()>& set) {
+        SCOPED_TRACE(test.szName);
+        Get(test, pConfig, nSize, get);
+        CF5Case sent = test;
+        if (test.bKeepsAll && !test.strAnswerOnly.empty()) sent.strMembers += "," + test.strAnswerOnly;
+        ExpectSent(set(), sent);
+
+        CJson overfilled;
+        Overfill(Parse(test.strMembers).View(), overfilled.Root());
+        m_device.SetF5(test.szName, overfilled.ToText(), test.parameters);
+        EXPECT_EQ(get(), 1);
+        EXPECT_EQ(set(), 1);
+        const CDeviceRequest request = GetLastRequest();
+        std::string strLimited;
+        for (const std::string& strKey : request.GetJson().GetNames()) {
+            const CJsonView value = request.GetJson()[strKey];
+            if (value.IsInteger() && value.Or(0) != 100) strLimited += strKey + "=" + std::to_string(value.Or(0)) + " ";
+        }
+        EXPECT_EQ(strLimited, test.strLimited);
+
+        CheckFurtherMembers(test, pConfig, nSize, get, set);
+
+        std::memset(pConfig, 0x55, nSize);  // counts above all arrays, texts without an end
+        EXPECT_EQ(set(), 1);
+    }
     // The structure that is read from the text.
     template <class T, class... Args>
     T Get(const CF5Case& test, int32_t (*get)(int32_t, T*, Args...), std::type_identity_t<Args>... args) {
@@ -121,33 +148,6 @@ class F5ExportsTest : public ApiTest {
         m_device.SetF5(test.szName, "{" + test.strMembers + szComma + test.strAnswerOnly + "}", test.parameters);
         std::memset(pInfo, 0x55, nSize);
         ExpectSent(get(), {test.szName, "", test.parameters}, "GetConfig");
-    }
-
-    void Both(const CF5Case& test, void* pConfig, size_t nSize, const std::function<int32_t()>& get,
-              const std::function<int32_t()>& set) {
-        SCOPED_TRACE(test.szName);
-        Get(test, pConfig, nSize, get);
-        CF5Case sent = test;
-        if (test.bKeepsAll && !test.strAnswerOnly.empty()) sent.strMembers += "," + test.strAnswerOnly;
-        ExpectSent(set(), sent);
-
-        CJson overfilled;
-        Overfill(Parse(test.strMembers).View(), overfilled.Root());
-        m_device.SetF5(test.szName, overfilled.ToText(), test.parameters);
-        EXPECT_EQ(get(), 1);
-        EXPECT_EQ(set(), 1);
-        const CDeviceRequest request = GetLastRequest();
-        std::string strLimited;
-        for (const std::string& strKey : request.GetJson().GetNames()) {
-            const CJsonView value = request.GetJson()[strKey];
-            if (value.IsInteger() && value.Or(0) != 100) strLimited += strKey + "=" + std::to_string(value.Or(0)) + " ";
-        }
-        EXPECT_EQ(strLimited, test.strLimited);
-
-        CheckFurtherMembers(test, pConfig, nSize, get, set);
-
-        std::memset(pConfig, 0x55, nSize);  // counts above all arrays, texts without an end
-        EXPECT_EQ(set(), 1);
     }
 
     // The device has more than the structure knows: entries, texts of any length, further members. Lists of cameras

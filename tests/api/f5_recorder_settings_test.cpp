@@ -8,6 +8,45 @@ using testing::ElementsAre;
 
 class F5RecorderSettingsTest : public F5ExportsTest {};
 
+constexpr char kCamera[] = R"({"protocol":3,"ip":"camera-with-a-long-name.example","Port":80,"UserName":"user",)"
+                           R"("Password":"word","channel":1,"bEnable":1,"nNvrResolution":2,"bTimeEnable":3})";
+
+TEST_F(F5RecorderSettingsTest, Cameras) {
+    const auto pConfig = std::make_unique<QVNET_NVR_NET_CONFIG>();
+    Both(
+        KeepsAll(
+            {"NVR_CONFIG_NET", R"("nSize":14092,"nValidNum":32,"nMaxEncode":5,"NetConfig":)" + ListOf(32, kCamera)}),
+        pConfig.get(), sizeof(*pConfig), [&] { return QVNET_NVR_GetNetConfig(m_lLoginID, pConfig.get()); },
+        [&] { return QVNET_NVR_SetNetConfig(m_lLoginID, *pConfig); });
+    // A full list is longer than most settings may be.
+    Both({"NVR_CONFIG_NET", R"("nValidNum":1024,"NetConfig":)" + ListOf(1024, kCamera)}, QVNET_NVR_GetNetConfigEx,
+         QVNET_NVR_SetNetConfigEx);
+}
+
+TEST_F(F5RecorderSettingsTest, ACameraThatTheSearchHasFound) {
+    const CF5Case found{"NVR_MODIFY_SEARCHINFO",
+                        R"("basicParam":{"protocol":3,"ip":"10.0.0.9","Port":80,"UserName":"user","Password":"word"},)"
+                        R"("netParam":{"ip":"10.0.0.9","subnetMask":"255.0.0.0","gateway":"10.0.0.1",)"
+                        R"("primaryDNS":"10.0.0.2","secondaryDNS":"10.0.0.3"})"};
+    m_device.SetF5(found.szName, "{" + found.strMembers + "}");
+    QVNET_NVR_SEARCHED_DEV_IP info{};
+    SafeStrCopy(info.basicParam.ip, std::string("10.0.0.9"));
+    EXPECT_EQ(QVNET_GetSearchedOutDevIP(m_lLoginID, &info, 0), 1);
+    EXPECT_EQ(GetLastRequest().GetJson()["ip"].Or(""), "10.0.0.9");
+    ExpectSent(QVNET_SetSearchedOutDevIP(m_lLoginID, &info, 0), found);
+}
+
+TEST_F(F5RecorderSettingsTest, ChannelMode) {
+    const char* const szMode =
+        "nLocalD1Channel nLocalCIFChannel nLocal_960H_channels nLocal720PChannels nLocal1080PChannels nLocal3MChannels "
+        "nLocal5MChannels nPlayBackNum nNetChannel";
+    Both({.szName = "NVR_CHANNEL_MODE",
+          .strMembers = R"("nSize":1292,"nMode":1,"nModeNum":2,"channelMode":)" +
+                        ListOf(2, "{" + Numbers(szMode) + R"(,"nAbility":4294967295})"),
+          .strLimited = "nModeNum=32 "},
+         QVNET_Nvr_GetChannelMode, QVNET_Nvr_SetChannelMode);
+}
+
 TEST_F(F5RecorderSettingsTest, Lists) {
     Both(KeepsAll({"NVR_NET_CH_NAME", R"("nSize":-1,"nValidNum":2,"bSyncFront":[0,1],"chName":["Gate","Küche"])"}),
          QVNET_GetNetChName, QVNET_SetNetChName);
@@ -51,6 +90,55 @@ TEST_F(F5RecorderSettingsTest, AFailedCameraKeepsItsPlace) {
     EXPECT_THAT(Words(formats.capture[1], 8), testing::Each(0));
     EXPECT_THAT(Words(formats.capture[2], 8), ElementsAre(0, 0, 0, 8, 50, 0, 0, 0));
     EXPECT_EQ(formats.capture[4].nGop, 0U);
+}
+
+TEST_F(F5RecorderSettingsTest, Information) {
+    m_device.SetF5("NVR_GET_CHANN", R"({"nSize":16,"nLocalChn":4,"nMixChn":12,"nMixAlarmIn":8})");
+    QVNET_NVR_CHANNEL_INFO channels;
+    EXPECT_EQ(QVNET_NVR_GetChannelInfo(m_lLoginID, &channels), 1);
+    EXPECT_EQ(channels.nMixAlarmIn, 8);
+    m_device.SetF5("NVR_PROTOCOL_NAME", R"({"nSortCount":1,"nSortList":[3],"sortName":["Own"]})");
+    QVNET_NVR_PROTOCOL_SORT protocols;
+    EXPECT_EQ(QVNET_GetProtocolSort(m_lLoginID, &protocols), 1);
+    EXPECT_STREQ(protocols.sortName[0], "Own");
+
+    m_device.SetF5("NVR_CUR_CHANN_INFO",
+                   R"({"nSize":460,"nChannelNum":7,"nError":-1,"configNetChN":)" + std::string(kCamera) + "}");
+    QVNET_NVR_CUR_CHANNEL_INFO info{};
+    SafeStrCopy(info.configNetChN.ip, std::string("10.0.0.9"));
+    EXPECT_EQ(QVNET_NVR_GetCurNetChannelInfo(m_lLoginID, &info), 1);
+    EXPECT_EQ(m_device.GetRequests("NVR_CUR_CHANN_INFO").back().GetJson()["configNetChN"]["ip"].Or(""), "10.0.0.9");
+    EXPECT_EQ(info.nChannelNum, 7U);
+    EXPECT_EQ(info.nError, -1);
+    EXPECT_EQ(info.configNetChN.bTimeEnable, 3);
+}
+
+TEST_F(F5RecorderSettingsTest, StatesOfNetworkChannels) {
+    CSimulatedDevice old({.features = {{"NewFs", 1}}});
+    old.SetF5("NVR_CHANNEL_STATE",
+              R"({"NetChnState":)" +
+                  ListOf(1500, R"({"nChn":9,"nState":2,"nWith":1920,"nHeight":1080,"nFps":25,"nBitRate":4096})") + "}");
+    const int32_t lOldID = LogIn(old);
+    const auto states = std::make_unique<QVNET_NVR_NET_CHANNEL_STATE>();
+    EXPECT_EQ(QVNET_GetNetChnState(lOldID, states.get()), 1);
+    EXPECT_EQ(states->nNetChnNum, 1024);
+    EXPECT_EQ(states->NetChnState[1023].nBitRate, 4096U);
+    QVNET_NVR_CHANNEL_STATE some{};
+    some.nSize = 77;
+    EXPECT_EQ(QVNET_Nvr_GetNvrChnState(lOldID, &some), 1);
+    EXPECT_EQ(some.nSize, 77);
+    EXPECT_EQ(some.nNetChnNum, 32);
+    EXPECT_EQ(some.NetChnState[31].nWith, 1920U);
+    old.SetF5("NVR_CHANNEL_STATE", R"({"NetChnState":[{"nWith":7}]})");
+    EXPECT_EQ(QVNET_Nvr_GetNvrChnState(lOldID, &some), 1);
+    EXPECT_EQ(some.nNetChnNum, 1);
+    EXPECT_EQ(some.NetChnState[1].nWith, 1920U);
+
+    m_device.SetF6("netApp.getRemoteDeviceStatus", R"({"status":[{"Online":true},{"Error":"PwdFailed"}]})");
+    EXPECT_EQ(QVNET_GetNetChnState(m_lLoginID, states.get()), 1);
+    EXPECT_EQ(states->nNetChnNum, 2);
+    EXPECT_EQ(states->NetChnState[1].nState, 7U);
+    EXPECT_EQ(m_device.CountRequests("NVR_CHANNEL_STATE"), 0U);
 }
 
 // --- A recorder with more cameras than the structure
@@ -165,6 +253,16 @@ TEST_F(F5RecorderSettingsTest, WhatTheSearchFindsReachesTheCallback) {
     EXPECT_EQ(QVNET_NVR_Search(m_lLoginID, 0, 3), 1);
     EXPECT_EQ(m_device.WaitFor(0x90, 2).Get8(8), 2);
     EXPECT_EQ(ErrorOf(QVNET_NVR_Search(0, 1, 0)), QVNET_ERROR_INVALID_HANDLE);
+}
+
+TEST_F(F5RecorderSettingsTest, WrongArguments) {
+    QVNET_NVR_CHANNEL_STATE state{};
+    state.nSize = 77;
+    EXPECT_EQ(ErrorOf(QVNET_Nvr_GetNvrChnState(m_lLoginID, nullptr)), QVNET_ERROR_PARAMETER);
+    EXPECT_EQ(ErrorOf(QVNET_Nvr_GetNvrChnState(0, &state)), QVNET_ERROR_INVALID_HANDLE);
+    EXPECT_EQ(state.nSize, 77);
+    EXPECT_EQ(ErrorOf(QVNET_GetNetChnState(m_lLoginID, nullptr)), QVNET_ERROR_PARAMETER);
+    EXPECT_EQ(ErrorOf(QVNET_GetNetChnState(0, nullptr)), QVNET_ERROR_PARAMETER);
 }
 
 }  // namespace
