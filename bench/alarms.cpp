@@ -59,8 +59,8 @@ bool SendBurst(int nSocket, const CDeviceFrame& frame, const std::array<std::str
     return true;
 }
 
-void Relay(CSocketHandle client, uint16_t nDevicePort, const std::array<std::string, 2>& bursts) {
-    const CSocketHandle device = ConnectToLoopback(nDevicePort);
+void Relay(CFileDescriptor client, uint16_t nDevicePort, const std::array<std::string, 2>& bursts) {
+    const CFileDescriptor device = ConnectToLoopback(nDevicePort);
     pollfd sides[] = {{client.Get(), POLLIN, 0}, {device.Get(), POLLIN, 0}};
     std::string received[2];
     char buffer[65536];
@@ -91,13 +91,13 @@ uint16_t StartDevice() {
 // --- The receivers
 
 double ReceivePlainly(uint16_t nPort, size_t nBytes) {
-    std::vector<CSocketHandle> sockets;
+    std::vector<CFileDescriptor> sockets;
     std::vector<pollfd> waits;
     for (size_t i = 0; i < kLogins; ++i)
         waits.push_back({sockets.emplace_back(ConnectToLoopback(nPort)).Get(), POLLIN, 0});
     std::vector<char> buffer(1 << 20);
     const auto start = Clock::now();
-    for (const CSocketHandle& socket : sockets)
+    for (const CFileDescriptor& socket : sockets)
         SendAll(socket.Get(), CDeviceFrame(0x68).Set8(12, 155).Encode());
     while (nBytes > 0 && poll(waits.data(), waits.size(), -1) > 0) {
         for (const pollfd& wait : waits) {

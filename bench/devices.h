@@ -9,7 +9,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 #include "qvnet/login.h"
 #include "simulator/device_settings.h"
 
@@ -23,7 +23,7 @@ class CDeviceProcess {
         setrlimit(RLIMIT_NOFILE, &files);
         int pipes[2];
         if (pipe(pipes) != 0 || (m_nProcess = fork()) < 0) std::abort();
-        const CSocketHandle reader(pipes[0]), writer(pipes[1]);
+        const CFileDescriptor reader(pipes[0]), writer(pipes[1]);
         if (m_nProcess == 0) {
             prctl(PR_SET_PDEATHSIG, SIGKILL);
             m_ports = pStart();

@@ -56,8 +56,8 @@ CPorts StartDevices() {
 }
 
 double MeasurePlainRate(uint16_t nPort, const std::string& strPath) {
-    const CSocketHandle socket = ConnectToLoopback(nPort);
-    const CSocketHandle file(open(strPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600));
+    const CFileDescriptor socket = ConnectToLoopback(nPort);
+    const CFileDescriptor file(open(strPath.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600));
     const std::string strRequest = CDeviceFrame(0xA1).Set8(8, 0xFE).Encode();
     std::vector<char> buffer(128 * 1024);
     const auto start = Clock::now();

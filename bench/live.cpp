@@ -55,8 +55,8 @@ CPorts StartDevices() {
 
 // --- Plain sockets
 
-CSocketHandle OpenPlainStream(uint16_t nPort) {
-    CSocketHandle socket = ConnectToLoopback(nPort);
+CFileDescriptor OpenPlainStream(uint16_t nPort) {
+    CFileDescriptor socket = ConnectToLoopback(nPort);
     const std::string strRequest = CDeviceFrame(0xA1).Set8(8, kPlainMark).Encode();
     if (send(socket.Get(), strRequest.data(), strRequest.size(), 0) < 0) std::abort();
     return socket;
@@ -64,7 +64,7 @@ CSocketHandle OpenPlainStream(uint16_t nPort) {
 
 // In bytes a second.
 double MeasurePlainRate(uint16_t nPort) {
-    const CSocketHandle socket = OpenPlainStream(nPort);
+    const CFileDescriptor socket = OpenPlainStream(nPort);
     std::vector<uint8_t> buffer(128 * 1024);
     double dBytes = 0;
     const auto start = Clock::now();
@@ -87,8 +87,8 @@ double MeasureLoad(Pass passTime) {
 }
 
 double MeasurePlainLoad(uint16_t nPort) {
-    const CSocketHandle poll(epoll_create1(0));
-    std::vector<CSocketHandle> sockets;
+    const CFileDescriptor poll(epoll_create1(0));
+    std::vector<CFileDescriptor> sockets;
     std::vector<uint8_t> buffer(128 * 1024);
     const auto readFor = [&](Clock::duration time) {
         for (const auto end = Clock::now() + time; Clock::now() < end;) {

@@ -74,10 +74,10 @@ void Report(const char* szName, const Pair& pair) {
 }
 
 void MeasureTcp() {
-    const CSocketHandle listener = MakeTcpSocket();
+    const CFileDescriptor listener = MakeTcpSocket();
     BindSocket(listener.Get(), Loopback(2));
     listen(listener.Get(), 1);
-    CSocketHandle ends[2] = {MakeTcpSocket(), {}};
+    CFileDescriptor ends[2] = {MakeTcpSocket(), {}};
     StartConnect(ends[0].Get(), GetSocketAddress(listener.Get()));
     CNetAddress peer;
     while (!ends[1])
@@ -98,7 +98,7 @@ void MeasureTcp() {
 
 void MeasureStream() {
     CWQStreamEngine engines[2];
-    CSocketHandle sockets[2];
+    CFileDescriptor sockets[2];
     CNetAddress addresses[2];
     for (int i = 0; i < 2; ++i) {
         sockets[i] = MakeUdpSocket();

@@ -9,7 +9,7 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 
 inline sockaddr_in MakeAddress(uint16_t nPort) {
     sockaddr_in address{};
@@ -19,14 +19,14 @@ inline sockaddr_in MakeAddress(uint16_t nPort) {
     return address;
 }
 
-inline CSocketHandle ConnectToLoopback(uint16_t nPort) {
-    CSocketHandle socket(::socket(AF_INET, SOCK_STREAM, 0));
+inline CFileDescriptor ConnectToLoopback(uint16_t nPort) {
+    CFileDescriptor socket(::socket(AF_INET, SOCK_STREAM, 0));
     const sockaddr_in address = MakeAddress(nPort);
     if (connect(socket.Get(), reinterpret_cast<const sockaddr*>(&address), sizeof(address)) != 0) std::abort();
     return socket;
 }
 
-inline CSocketHandle SetNoDelay(CSocketHandle socket) {
+inline CFileDescriptor SetNoDelay(CFileDescriptor socket) {
     const int nOn = 1;
     setsockopt(socket.Get(), IPPROTO_TCP, TCP_NODELAY, &nOn, sizeof(nOn));
     return socket;
@@ -51,9 +51,9 @@ class CPlainServer {
     }
 
     uint16_t GetPort() const { return m_nPort; }
-    CSocketHandle Accept() const { return CSocketHandle(accept(m_socket.Get(), nullptr, nullptr)); }
+    CFileDescriptor Accept() const { return CFileDescriptor(accept(m_socket.Get(), nullptr, nullptr)); }
 
   private:
-    const CSocketHandle m_socket{socket(AF_INET, SOCK_STREAM, 0)};
+    const CFileDescriptor m_socket{socket(AF_INET, SOCK_STREAM, 0)};
     uint16_t m_nPort = 0;
 };

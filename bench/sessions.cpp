@@ -56,7 +56,7 @@ CDeviceFrame AnswerPlainly(const CDeviceFrame& request) {
     }
 }
 
-void ServePlainly(CSocketHandle socket) {
+void ServePlainly(CFileDescriptor socket) {
     std::string strReceived;
     for (CDeviceFrame request; ReadFrame(socket.Get(), strReceived, request);)
         SendAll(socket.Get(), AnswerPlainly(request).Encode());
@@ -82,7 +82,7 @@ CPorts StartDevices() {
 constexpr int kRequests = 20000;
 
 double MeasurePlainRequests(uint16_t nPort, const CDeviceFrame& request) {
-    const CSocketHandle socket = SetNoDelay(ConnectToLoopback(nPort));
+    const CFileDescriptor socket = SetNoDelay(ConnectToLoopback(nPort));
     const std::string strRequest = request.Encode();
     std::string strReceived;
     CDeviceFrame answer;

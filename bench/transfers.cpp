@@ -72,7 +72,7 @@ uint16_t StartDevice() {
 }
 
 void SavePlainly(uint16_t nPort, const std::string& strPath) {
-    const CSocketHandle socket = ConnectToLoopback(nPort);
+    const CFileDescriptor socket = ConnectToLoopback(nPort);
     const std::string strRequest = CDeviceFrame(kPlainRequest).Encode();
     send(socket.Get(), strRequest.data(), strRequest.size(), 0);
 

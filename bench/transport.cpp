@@ -57,8 +57,8 @@ void StreamFrames(int nSocket) {
 }
 
 double MeasurePlainStream(const CPlainServer& peer) {
-    const CSocketHandle client = SetNoDelay(ConnectToLoopback(peer.GetPort()));
-    const CSocketHandle server = SetNoDelay(peer.Accept());
+    const CFileDescriptor client = SetNoDelay(ConnectToLoopback(peer.GetPort()));
+    const CFileDescriptor server = SetNoDelay(peer.Accept());
     Bytes buffer(128 * 1024);
     const auto start = Clock::now();
     std::thread sender([&] { StreamFrames(server.Get()); });
@@ -74,7 +74,7 @@ double MeasureFrames(const CPlainServer& peer) {
     listener.m_nWanted = kTotal / kFrameSize;
     const auto client = AX_OS::MakeRef<CSDKTcpClient>(&listener, 0, kDvripParser);
     if (client->Connect("127.0.0.1", peer.GetPort(), 1000) != 0) std::abort();
-    const CSocketHandle server = SetNoDelay(peer.Accept());
+    const CFileDescriptor server = SetNoDelay(peer.Accept());
     const auto start = Clock::now();
     std::thread sender([&] { StreamFrames(server.Get()); });
     listener.m_done.acquire();
@@ -97,8 +97,8 @@ std::thread Echo(int nSocket) {
 }
 
 double MeasurePlainRequests(const CPlainServer& peer) {
-    CSocketHandle client = SetNoDelay(ConnectToLoopback(peer.GetPort()));
-    const CSocketHandle server = SetNoDelay(peer.Accept());
+    CFileDescriptor client = SetNoDelay(ConnectToLoopback(peer.GetPort()));
+    const CFileDescriptor server = SetNoDelay(peer.Accept());
     std::thread echo = Echo(server.Get());
     Bytes request = MakeFrames(kStatusAnswer, kRequestSize, 1);
     const auto start = Clock::now();
@@ -116,7 +116,7 @@ double MeasureRequests(const CPlainServer& peer) {
     CListener listener;
     const auto client = AX_OS::MakeRef<CSDKTcpClient>(&listener, 0, kDvripParser);
     if (client->Connect("127.0.0.1", peer.GetPort(), 1000) != 0) std::abort();
-    const CSocketHandle server = SetNoDelay(peer.Accept());
+    const CFileDescriptor server = SetNoDelay(peer.Accept());
     std::thread echo = Echo(server.Get());
     const Bytes request = MakeFrames(kStatusAnswer, kRequestSize, 1);
     const auto start = Clock::now();
@@ -142,7 +142,7 @@ double MeasureIdleMilliseconds() {
 void MeasureIdle(const CPlainServer& peer) {
     constexpr size_t kConnections = 1000;
     CListener listener;
-    std::vector<CSocketHandle> servers;
+    std::vector<CFileDescriptor> servers;
     std::vector<AX_OS::CRefPtr<CSDKTcpClient>> clients;
     servers.reserve(kConnections);
     clients.reserve(kConnections);

@@ -15,6 +15,9 @@ enum EEventKind : int32_t {
     kDueEvent = 1,
 };
 
+// What an event returns to run again only when it is requested.
+inline constexpr int32_t kWhenRequested = -1;
+
 class CEventDriver {
   public:
     CEventDriver();
@@ -39,7 +42,7 @@ class CEventDriver {
 
   protected:
     // Returns the next period in milliseconds, counted from now. 0 removes the event, unless it has been added or
-    // requested again meanwhile; a negative one keeps it for requests only.
+    // requested again meanwhile; kWhenRequested keeps it without one.
     virtual int32_t OnEvent(uint32_t nId, EEventKind eKind) = 0;
 
   private:

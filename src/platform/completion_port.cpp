@@ -16,9 +16,9 @@ constexpr uint64_t kTimerKey = kStopKey + 1;
 
 bool CCompletionPort::Open() {
     std::lock_guard lock(m_mutex);
-    m_poll = CSocketHandle(epoll_create1(EPOLL_CLOEXEC));
-    m_stop = CSocketHandle(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
-    m_timer = CSocketHandle(timerfd_create(CLOCK_MONOTONIC, TFD_CLOEXEC | TFD_NONBLOCK));
+    m_poll = CFileDescriptor(epoll_create1(EPOLL_CLOEXEC));
+    m_stop = CFileDescriptor(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
+    m_timer = CFileDescriptor(timerfd_create(CLOCK_MONOTONIC, TFD_CLOEXEC | TFD_NONBLOCK));
     // Edge-triggered: each time the timer runs out, it wakes one thread.
     if (Watch(m_stop, kStopKey, 0) && Watch(m_timer, kTimerKey, EPOLLET)) return true;
     m_timer.Reset();
@@ -39,7 +39,7 @@ void CCompletionPort::Close() {
     m_poll.Reset();
 }
 
-bool CCompletionPort::Watch(const CSocketHandle& handle, uint64_t nKey, uint32_t nFlags) {
+bool CCompletionPort::Watch(const CFileDescriptor& handle, uint64_t nKey, uint32_t nFlags) {
     epoll_event event{};
     event.events = EPOLLIN | nFlags;
     event.data.u64 = nKey;

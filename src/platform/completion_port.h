@@ -11,7 +11,7 @@
 #include <mutex>
 #include <optional>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 
 class CCompletionPort {
   public:
@@ -42,13 +42,13 @@ class CCompletionPort {
   private:
     using Clock = std::chrono::steady_clock;
 
-    bool Watch(const CSocketHandle& handle, uint64_t nKey, uint32_t nFlags);
+    bool Watch(const CFileDescriptor& handle, uint64_t nKey, uint32_t nFlags);
     std::optional<Report> TakePost();
     void SetTimer();
 
-    CSocketHandle m_poll;
-    CSocketHandle m_stop;
-    CSocketHandle m_timer;  // always set for the first post
+    CFileDescriptor m_poll;
+    CFileDescriptor m_stop;
+    CFileDescriptor m_timer;  // always set for the first post
 
     std::mutex m_mutex;
     std::multimap<Clock::time_point, int32_t> m_posts;

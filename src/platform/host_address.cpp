@@ -11,7 +11,7 @@
 #include <memory>
 #include <string>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 
 namespace {
 
@@ -48,7 +48,7 @@ CHostInterface GetFirstHostInterface() {
 
 std::string GetHostMacText() {
     ifreq request{};
-    const CSocketHandle socket(::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
+    const CFileDescriptor socket(::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
     const auto nIndex = static_cast<unsigned>(GetFirstHostInterface().nIndex);
     if (!if_indextoname(nIndex, request.ifr_name) || ioctl(socket.Get(), SIOCGIFHWADDR, &request) != 0) return {};
     uint8_t mac[6];

@@ -16,7 +16,7 @@ constexpr uint32_t kLeastEntryDistance = 10;  // pictures; in Motion JPEG each i
 }  // namespace
 
 bool CStreamFile::Open(const std::string& strPath) {
-    m_file = CSocketHandle(open(strPath.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+    m_file = CFileDescriptor(open(strPath.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
     struct stat status {};
     if (!m_file || fstat(m_file.Get(), &status) != 0 || !S_ISREG(status.st_mode)) return false;
     m_nSize = static_cast<uint64_t>(status.st_size);

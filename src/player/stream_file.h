@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 #include "player/packets.h"
 
 class CStreamFile {
@@ -35,7 +35,7 @@ class CStreamFile {
     void MoveTo(uint64_t nOffset, const CPacketMaker& maker);
     bool ReadFrame(FrameInfo& frame, uint64_t nEnd);
 
-    CSocketHandle m_file;
+    CFileDescriptor m_file;
     uint64_t m_nSize = 0;
     std::vector<Entry> m_index;
     PictureStamp m_last;

@@ -7,8 +7,8 @@
 #include <atomic>
 #include <chrono>
 
+#include "platform/file_descriptor.h"
 #include "platform/player.h"
-#include "platform/socket_handle.h"
 #include "runtime/threads.h"
 
 class CPlayerTask {
@@ -40,7 +40,7 @@ class CPlayerTask {
     const PlayerHost& m_host;
 
   private:
-    const CSocketHandle m_wake;
+    const CFileDescriptor m_wake;
     std::atomic<bool> m_bStopping{false};
     AX_OS::CEventObject m_ended;
 };

@@ -29,7 +29,7 @@ xcb_connection_t* Connect(const std::string& strDisplay) {
 }
 
 // In memory that another process can have too. It has no name, and ends with the last who has it.
-AvFramePtr MapAvImage(const CSocketHandle& memory, int32_t nWidth, int32_t nHeight, AVPixelFormat eFormat) {
+AvFramePtr MapAvImage(const CFileDescriptor& memory, int32_t nWidth, int32_t nHeight, AVPixelFormat eFormat) {
     constexpr int kAlignment = 64;  // of the rows, as swscale likes them best
     AvFramePtr pImage(av_frame_alloc());
     if (!pImage || av_image_check_size(static_cast<unsigned>(nWidth), static_cast<unsigned>(nHeight), 0, nullptr) < 0) {
@@ -126,14 +126,14 @@ AVPixelFormat CPlayWindow::GetPixelFormat() const {
 
 // The server has them too, where it can; else they are sent to it.
 AvFramePtr CPlayWindow::MakePixels(AVPixelFormat eFormat) {
-    CSocketHandle memory(memfd_create("qvplaysdk", MFD_CLOEXEC));
+    CFileDescriptor memory(memfd_create("qvplaysdk", MFD_CLOEXEC));
     AvFramePtr pPixels = MapAvImage(memory, m_nWidth, m_nHeight, eFormat);
     if (pPixels && Attach(std::move(memory))) return pPixels;
     return MakeAvImage(m_nWidth, m_nHeight, eFormat);
 }
 
 // False when the server won't have it, or is on another machine: such a one offers the extension, too.
-bool CPlayWindow::Attach(CSocketHandle memory) {
+bool CPlayWindow::Attach(CFileDescriptor memory) {
     sockaddr_storage address{};
     socklen_t nLength = sizeof(address);
     getsockname(xcb_get_file_descriptor(m_pConnection), reinterpret_cast<sockaddr*>(&address), &nLength);

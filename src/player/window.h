@@ -10,8 +10,8 @@
 #include <functional>
 #include <string>
 
+#include "platform/file_descriptor.h"
 #include "platform/player.h"
-#include "platform/socket_handle.h"
 #include "player/av.h"
 
 class CPlayWindow {
@@ -35,7 +35,7 @@ class CPlayWindow {
     bool FollowWindow();
     AVPixelFormat GetPixelFormat() const;
     AvFramePtr MakePixels(AVPixelFormat eFormat);
-    bool Attach(CSocketHandle memory);
+    bool Attach(CFileDescriptor memory);
     void FillPixmap();
     bool Sync();
     void GiveUp(const char* szWhy);

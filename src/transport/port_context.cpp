@@ -37,14 +37,14 @@ TPPortContext::TPPortContext(ETransport eTransport, ITPListener* pOwner, uint32_
       m_pOwner(pOwner),
       m_timeout(Intervals().nSilenceMs) {}
 
-TPPortContext::TPPortContext(ITPListener* pOwner, uint32_t nEngineId, int32_t nConnId, CSocketHandle socket,
+TPPortContext::TPPortContext(ITPListener* pOwner, uint32_t nEngineId, int32_t nConnId, CFileDescriptor socket,
                              const CNetAddress& peer)
     : ITPObject(nEngineId),
       m_eTransport(ETransport::kTcp),
       m_bAccepted(true),
       m_nConnId(nConnId),
       m_pOwner(pOwner),
-      m_socket(std::make_shared<const CSocketHandle>(std::move(socket))),
+      m_socket(std::make_shared<const CFileDescriptor>(std::move(socket))),
       m_peer(peer),
       m_timeout(Intervals().nSilenceMs) {}
 
@@ -67,7 +67,7 @@ int32_t TPPortContext::CheckOpen() const {
     return m_socket ? kTransportWrongState : kTransportDone;
 }
 
-int32_t TPPortContext::StartConnecting(CSocketHandle socket, const CNetAddress& peer) {
+int32_t TPPortContext::StartConnecting(CFileDescriptor socket, const CNetAddress& peer) {
     std::lock_guard lock(m_mutex);
     const milliseconds deadline(Intervals().nConnectDeadlineMs);
     m_connectDeadline = Clock::now() + deadline;
@@ -76,7 +76,7 @@ int32_t TPPortContext::StartConnecting(CSocketHandle socket, const CNetAddress& 
     return nResult;
 }
 
-int32_t TPPortContext::StartReceiving(CSocketHandle socket, const CNetAddress& peer) {
+int32_t TPPortContext::StartReceiving(CFileDescriptor socket, const CNetAddress& peer) {
     std::lock_guard lock(m_mutex);
     return TakeSocket(std::move(socket), peer, EState::kConnected);
 }
@@ -91,10 +91,10 @@ bool TPPortContext::IsOver() const {
     return m_eState == EState::kLost || m_eState == EState::kClosed;
 }
 
-int32_t TPPortContext::TakeSocket(CSocketHandle socket, const CNetAddress& peer, EState eState) {
+int32_t TPPortContext::TakeSocket(CFileDescriptor socket, const CNetAddress& peer, EState eState) {
     if (m_eState == EState::kClosed) return kTransportFailed;  // closed while it was being opened
     if (m_socket) return kTransportWrongState;
-    m_socket = std::make_shared<const CSocketHandle>(std::move(socket));
+    m_socket = std::make_shared<const CFileDescriptor>(std::move(socket));
     m_peer = peer;
     m_bPeerNamed = peer.nAddress != 0;
     m_nConnId = NextConnectionId();

@@ -29,7 +29,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 #include "transport/connection.h"
 #include "transport/delivery_gate.h"
 #include "transport/tp_object.h"
@@ -81,14 +81,14 @@ class TPPortContext : public ISDKConnection, public ITPObject {
   protected:
     TPPortContext(ETransport eTransport, ITPListener* pOwner, uint32_t nEngineId);
     // For a connection that a listening socket has accepted.
-    TPPortContext(ITPListener* pOwner, uint32_t nEngineId, int32_t nConnId, CSocketHandle socket,
+    TPPortContext(ITPListener* pOwner, uint32_t nEngineId, int32_t nConnId, CFileDescriptor socket,
                   const CNetAddress& peer);
 
     // 0 when a socket may be opened now; else the reason why not.
     int32_t CheckOpen() const;
     // Take a new socket over. It is closed when they fail.
-    int32_t StartConnecting(CSocketHandle socket, const CNetAddress& peer);  // its connect is under way
-    int32_t StartReceiving(CSocketHandle socket, const CNetAddress& peer);   // it can send and receive
+    int32_t StartConnecting(CFileDescriptor socket, const CNetAddress& peer);  // its connect is under way
+    int32_t StartReceiving(CFileDescriptor socket, const CNetAddress& peer);   // it can send and receive
 
     CNetAddress GetBindAddress() const;
     void SetBindAddress(const CNetAddress& address);
@@ -132,7 +132,7 @@ class TPPortContext : public ISDKConnection, public ITPObject {
     void LogOutage(Lock& lock, Clock::time_point now);
 
     // All that follows is called with the lock held.
-    int32_t TakeSocket(CSocketHandle socket, const CNetAddress& peer, EState eState);
+    int32_t TakeSocket(CFileDescriptor socket, const CNetAddress& peer, EState eState);
     int32_t Register(EState eState);
     void DropSocket();
     bool Arm();
@@ -155,7 +155,7 @@ class TPPortContext : public ISDKConnection, public ITPObject {
     mutable std::mutex m_mutex;
     EState m_eState = EState::kNew;
     ITPListener* m_pOwner;
-    std::shared_ptr<const CSocketHandle> m_socket;
+    std::shared_ptr<const CFileDescriptor> m_socket;
     CNetAddress m_local;  // to bind to
     CNetAddress m_peer;
     bool m_bPeerNamed = false;  // by the owner; without a name whoever wrote last is the peer

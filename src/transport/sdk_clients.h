@@ -52,7 +52,7 @@ class CSDKTcpClient : public CPduSocket<TPTCPClient> {
     CSDKTcpClient(ISDKTPListener* pListener, uint32_t nClientId, int32_t nParserId)
         : CPduSocket(pListener, nClientId, nParserId, 0) {}
     // Accepted by a listening socket.
-    CSDKTcpClient(ISDKTPListener* pListener, uint32_t nEngineId, int32_t nConnId, CSocketHandle socket,
+    CSDKTcpClient(ISDKTPListener* pListener, uint32_t nEngineId, int32_t nConnId, CFileDescriptor socket,
                   const CNetAddress& peer, int32_t nParserId)
         : CPduSocket(pListener, 0, nParserId, nEngineId, nConnId, std::move(socket), peer) {}
 

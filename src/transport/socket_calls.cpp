@@ -39,14 +39,14 @@ auto Uninterrupted(Call call) {
 
 }  // namespace
 
-CSocketHandle MakeTcpSocket() {
-    CSocketHandle handle(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+CFileDescriptor MakeTcpSocket() {
+    CFileDescriptor handle(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
     if (handle) PrepareTcpSocket(handle.Get());
     return handle;
 }
 
-CSocketHandle MakeUdpSocket() {
-    return CSocketHandle(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+CFileDescriptor MakeUdpSocket() {
+    return CFileDescriptor(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
 }
 
 void PrepareTcpSocket(int nSocket) {
@@ -68,8 +68,8 @@ void LeaveToSystem(int nSocket) {
     SetOption(nSocket, IPPROTO_TCP, TCP_USER_TIMEOUT, 10000);
 }
 
-CSocketHandle MakeMulticastSender(const CNetAddress& group, int nTimeToLive) {
-    CSocketHandle socket = MakeUdpSocket();
+CFileDescriptor MakeMulticastSender(const CNetAddress& group, int nTimeToLive) {
+    CFileDescriptor socket = MakeUdpSocket();
     if (!SetOption(socket.Get(), SOL_SOCKET, SO_REUSEADDR, 1) ||
         !SetOption(socket.Get(), IPPROTO_IP, IP_MULTICAST_TTL, nTimeToLive) ||
         !SetOption(socket.Get(), IPPROTO_IP, IP_MULTICAST_LOOP, 0)) {
@@ -146,12 +146,12 @@ CNetAddress GetSocketAddress(int nSocket) {
     return FromSystem(system);
 }
 
-CSocketHandle AcceptSocket(int nSocket, CNetAddress& peer) {
+CFileDescriptor AcceptSocket(int nSocket, CNetAddress& peer) {
     sockaddr_in system{};
     socklen_t nSize = sizeof(system);
     const int nAccepted =
         Uninterrupted([&] { return accept4(nSocket, AsAny(system), &nSize, SOCK_NONBLOCK | SOCK_CLOEXEC); });
     if (nAccepted >= 0) PrepareTcpSocket(nAccepted);
     peer = FromSystem(system);
-    return CSocketHandle(nAccepted);
+    return CFileDescriptor(nAccepted);
 }

@@ -9,15 +9,15 @@
 #include <cstdint>
 #include <span>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 #include "transport/connection.h"
 
-CSocketHandle MakeTcpSocket();  // closing it resets the connection at once
+CFileDescriptor MakeTcpSocket();  // closing it resets the connection at once
 // Closing it then leaves the system ten seconds to deliver what was sent, unless the peer sends something, too.
 void LeaveToSystem(int nSocket);
-CSocketHandle MakeUdpSocket();
+CFileDescriptor MakeUdpSocket();
 // Sends to a group without hearing itself, and may share its port. None when that can't be set.
-CSocketHandle MakeMulticastSender(const CNetAddress& group, int nTimeToLive);
+CFileDescriptor MakeMulticastSender(const CNetAddress& group, int nTimeToLive);
 void PrepareTcpSocket(int nSocket);  // an accepted one becomes what MakeTcpSocket makes
 
 bool SetOption(int nSocket, int nLevel, int nOption, int nValue);
@@ -32,4 +32,4 @@ ssize_t ReceiveFrom(int nSocket, std::span<uint8_t> buffer, CNetAddress* pSource
 ssize_t SendTo(int nSocket, std::span<const uint8_t> data, const CNetAddress* pTarget);
 
 CNetAddress GetSocketAddress(int nSocket);
-CSocketHandle AcceptSocket(int nSocket, CNetAddress& peer);
+CFileDescriptor AcceptSocket(int nSocket, CNetAddress& peer);

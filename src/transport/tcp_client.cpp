@@ -6,11 +6,11 @@
 TPTCPClient::TPTCPClient(ITPListener* pOwner, uint32_t nEngineId)
     : TPPortContext(ETransport::kTcp, pOwner, nEngineId) {}
 
-TPTCPClient::TPTCPClient(ITPListener* pOwner, uint32_t nEngineId, int32_t nConnId, CSocketHandle socket,
+TPTCPClient::TPTCPClient(ITPListener* pOwner, uint32_t nEngineId, int32_t nConnId, CFileDescriptor socket,
                          const CNetAddress& peer)
     : TPPortContext(pOwner, nEngineId, nConnId, std::move(socket), peer) {}
 
-int32_t TPTCPClient::BeginConnect(const CNetAddress& peer, int32_t nConnectFailed, CSocketHandle& socket) {
+int32_t TPTCPClient::BeginConnect(const CNetAddress& peer, int32_t nConnectFailed, CFileDescriptor& socket) {
     if (const int32_t nResult = CheckOpen()) return nResult;
     socket = MakeTcpSocket();
     if (!socket) return kTransportFailed;
@@ -21,14 +21,14 @@ int32_t TPTCPClient::BeginConnect(const CNetAddress& peer, int32_t nConnectFaile
 
 int32_t TPTCPClient::Open(const char* szPeer, uint16_t nPeerPort) {
     const CNetAddress peer{TextToIpv4(szPeer), nPeerPort};
-    CSocketHandle socket;
+    CFileDescriptor socket;
     const int32_t nResult = BeginConnect(peer, kTransportPostFailed, socket);
     return nResult == kTransportDone ? StartConnecting(std::move(socket), peer) : nResult;
 }
 
 int32_t TPTCPClient::Connect(const char* szPeer, uint16_t nPeerPort, int32_t nWaitMs) {
     const CNetAddress peer{TextToIpv4(szPeer), nPeerPort};
-    CSocketHandle socket;
+    CFileDescriptor socket;
     const int32_t nResult = BeginConnect(peer, kTransportNotConnected, socket);
     if (nResult != kTransportDone) return nResult;
     if (!WaitConnected(socket.Get(), std::chrono::milliseconds(nWaitMs))) return kTransportNotConnected;

@@ -8,7 +8,7 @@
 class TPTCPClient : public TPPortContext {
   public:
     TPTCPClient(ITPListener* pOwner, uint32_t nEngineId);
-    TPTCPClient(ITPListener* pOwner, uint32_t nEngineId, int32_t nConnId, CSocketHandle socket,
+    TPTCPClient(ITPListener* pOwner, uint32_t nEngineId, int32_t nConnId, CFileDescriptor socket,
                 const CNetAddress& peer);
 
     // Starts to connect. The owner hears the outcome through onConnect.
@@ -21,5 +21,5 @@ class TPTCPClient : public TPPortContext {
 
   private:
     // A socket that is connecting to the peer, or the reason why there is none.
-    int32_t BeginConnect(const CNetAddress& peer, int32_t nConnectFailed, CSocketHandle& socket);
+    int32_t BeginConnect(const CNetAddress& peer, int32_t nConnectFailed, CFileDescriptor& socket);
 };

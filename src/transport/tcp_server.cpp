@@ -36,7 +36,7 @@ int32_t TPTCPServer::Listen(const char* szLocal, uint16_t nPort) {
         // Whatever else is no address must not open the port to everyone.
         if (!ResolveHostName(szLocal, strLocal) || strLocal == kAll) return kTransportFailed;
     }
-    CSocketHandle socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    CFileDescriptor socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
     // Lets a server listen again while connections of the one before it are still dying away.
     if (!socket || !SetOption(socket.Get(), SOL_SOCKET, SO_REUSEADDR, 1) ||
         !BindSocket(socket.Get(), {TextToIpv4(strLocal.c_str()), nPort}) || listen(socket.Get(), kBacklog) != 0) {
@@ -72,7 +72,7 @@ int32_t TPTCPServer::Stop() {
 void TPTCPServer::AcceptLoop() {
     while (m_stopped.Wait(0) != 0) {
         CNetAddress peer;
-        CSocketHandle socket = AcceptSocket(m_socket.Get(), peer);
+        CFileDescriptor socket = AcceptSocket(m_socket.Get(), peer);
         if (socket) {
             OnNewClient(std::move(socket), peer);
         } else if (errno != ECONNABORTED) {
@@ -82,7 +82,7 @@ void TPTCPServer::AcceptLoop() {
     }
 }
 
-void TPTCPServer::OnNewClient(CSocketHandle socket, const CNetAddress& peer) {
+void TPTCPServer::OnNewClient(CFileDescriptor socket, const CNetAddress& peer) {
     const int32_t nConnId = NextConnectionId();
     int32_t nStep = kNoOwner;
     if (m_pOwner) {
@@ -95,7 +95,7 @@ void TPTCPServer::OnNewClient(CSocketHandle socket, const CNetAddress& peer) {
               nStep < 0 ? -2 : 0, nConnId);
 }
 
-int32_t TPTCPServer::TakeClient(int32_t nConnId, CSocketHandle socket, const CNetAddress& peer) {
+int32_t TPTCPServer::TakeClient(int32_t nConnId, CFileDescriptor socket, const CNetAddress& peer) {
     const auto client = CreateClient(nConnId, std::move(socket), peer);
     if (!client) return kNoClient;
     // Known before its first event: an owner may act on the connection from there.
@@ -109,7 +109,7 @@ int32_t TPTCPServer::TakeClient(int32_t nConnId, CSocketHandle socket, const CNe
     return kTaken;
 }
 
-AX_OS::CRefPtr<TPPortContext> TPTCPServer::CreateClient(int32_t nConnId, CSocketHandle socket,
+AX_OS::CRefPtr<TPPortContext> TPTCPServer::CreateClient(int32_t nConnId, CFileDescriptor socket,
                                                         const CNetAddress& peer) {
     auto client = AX_OS::MakeRef<TPTCPClient>(m_pOwner, GetEngineId(), nConnId, std::move(socket), peer);
     client->SetSendQueueMax(GetSendQueueMax());

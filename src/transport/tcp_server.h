@@ -37,17 +37,18 @@ class TPTCPServer : public ITPObject {
 
   protected:
     // Makes the object for an accepted socket. Empty: the socket is closed.
-    virtual AX_OS::CRefPtr<TPPortContext> CreateClient(int32_t nConnId, CSocketHandle socket, const CNetAddress& peer);
+    virtual AX_OS::CRefPtr<TPPortContext> CreateClient(int32_t nConnId, CFileDescriptor socket,
+                                                       const CNetAddress& peer);
 
   private:
     void AcceptLoop();
-    void OnNewClient(CSocketHandle socket, const CNetAddress& peer);
-    int32_t TakeClient(int32_t nConnId, CSocketHandle socket, const CNetAddress& peer);
+    void OnNewClient(CFileDescriptor socket, const CNetAddress& peer);
+    int32_t TakeClient(int32_t nConnId, CFileDescriptor socket, const CNetAddress& peer);
     AX_OS::CRefPtr<TPPortContext> FindOpen(int32_t nConnId) const;
     void LogStatistics();
 
     ITPListener* const m_pOwner;
-    CSocketHandle m_socket;
+    CFileDescriptor m_socket;
     std::thread m_acceptThread;
     AX_OS::CEventObject m_stopped;
     CLockedMap<int32_t, AX_OS::CRefPtr<TPPortContext>> m_clients;

@@ -14,7 +14,7 @@ namespace {
 
 // A network of cameras often has no gateway, and then the system finds no way for a broadcast to everybody.
 void FindWayForBroadcast(int nSocket, const CNetAddress& target) {
-    const CSocketHandle probe = MakeUdpSocket();
+    const CFileDescriptor probe = MakeUdpSocket();
     SetOption(probe.Get(), SOL_SOCKET, SO_BROADCAST, 1);
     if (StartConnect(probe.Get(), target)) return;
     SetOption(nSocket, IPPROTO_IP, IP_UNICAST_IF, static_cast<int>(htonl(GetFirstHostInterface().nIndex)));
@@ -39,7 +39,7 @@ bool JoinGroup(int nSocket, uint32_t nGroup, uint32_t nLocal) {
 
 int32_t TPUDPClient::Open(const char* szPeer, uint16_t nPeerPort) {
     if (const int32_t nResult = CheckOpen()) return nResult;
-    CSocketHandle socket = MakeUdpSocket();
+    CFileDescriptor socket = MakeUdpSocket();
     if (!socket) return kTransportFailed;
     if (GetBindAddress().nPort == 0) {
         if (const int32_t nResult = BindToFreePort(socket.Get())) return nResult;
@@ -65,7 +65,7 @@ int32_t TPUDPClient::BindToFreePort(int nSocket) {
 
 int32_t TPBroadcast::Open(const char* szTarget, uint16_t nTargetPort) {
     if (CheckOpen() != kTransportDone) return kTransportFailed;
-    CSocketHandle socket = MakeUdpSocket();
+    CFileDescriptor socket = MakeUdpSocket();
     if (!socket || !SetOption(socket.Get(), SOL_SOCKET, SO_BROADCAST, 1)) return kTransportFailed;
 
     CNetAddress target{szTarget ? TextToIpv4(szTarget) : INADDR_BROADCAST, nTargetPort};
@@ -86,7 +86,7 @@ int32_t TPMulticastClient::Open(const char* szGroup, uint16_t nGroupPort) {
     constexpr int32_t kMaxAttempts = 50;  // the port may still be held by a receiver that is just being closed
     if (const int32_t nResult = CheckOpen()) return nResult;
     const CNetAddress group{TextToIpv4(szGroup), nGroupPort};
-    CSocketHandle socket = MakeUdpSocket();
+    CFileDescriptor socket = MakeUdpSocket();
     if (!socket || (m_bSharePort && !SetOption(socket.Get(), SOL_SOCKET, SO_REUSEADDR, 1))) {
         return kTransportFailed;
     }

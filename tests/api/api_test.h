@@ -17,7 +17,7 @@
 #include <thread>
 #include <vector>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 #include "qvnet/qvnet.h"
 #include "runtime/intervals.h"
 #include "runtime/text.h"
@@ -148,7 +148,7 @@ inline std::string AskValue(int32_t lLoginID, int nChannel, uint32_t nWaitMs = 3
 }
 
 inline uint16_t FindFreePort() {
-    const CSocketHandle socket(::socket(AF_INET, SOCK_STREAM, 0));
+    const CFileDescriptor socket(::socket(AF_INET, SOCK_STREAM, 0));
     sockaddr_in address{};
     address.sin_family = AF_INET;
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);

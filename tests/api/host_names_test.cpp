@@ -52,11 +52,11 @@ class COtherHost {
         EXPECT_EQ(listen(m_socket.Get(), 5), 0);
     }
     bool AwaitConnection() const {
-        return Await([this] { return bool(CSocketHandle(accept(m_socket.Get(), nullptr, nullptr))); });
+        return Await([this] { return bool(CFileDescriptor(accept(m_socket.Get(), nullptr, nullptr))); });
     }
 
   private:
-    const CSocketHandle m_socket;
+    const CFileDescriptor m_socket;
 };
 
 class HostNames : public ApiTest {

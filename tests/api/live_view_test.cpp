@@ -202,7 +202,7 @@ TEST_F(LiveViewIntoAPipe, TellsWhatWasDroppedBehindASlowDisk) {
     ClearSetting("stream.limit");
     CViewer viewer(lLoginID, 0);
     ASSERT_EQ(QVNET_SaveRealData(viewer.GetHandle(), m_strPipe.c_str()), 1);
-    const CSocketHandle reader(open(m_strPipe.c_str(), O_RDONLY | O_NONBLOCK));
+    const CFileDescriptor reader(open(m_strPipe.c_str(), O_RDONLY | O_NONBLOCK));
     for (uint32_t i = 0; i < 30; ++i)
         m_live.device.Push(CDeviceFrame(0xBC, MakeStreamBody(i, 10000)));
     m_live.Sync(lLoginID);

@@ -38,7 +38,7 @@ class CNatDoor {
     }
 
   private:
-    const CSocketHandle m_socket;
+    const CFileDescriptor m_socket;
     std::thread m_thread;
 };
 

@@ -11,14 +11,14 @@
 #include <filesystem>
 #include <string>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 #include "runtime/text.h"
 
 inline void SwitchLoopback(bool bUp) {
     ifreq loopback{};
     SafeStrCopy(loopback.ifr_name, std::string("lo"));
     loopback.ifr_flags = static_cast<int16_t>(IFF_MULTICAST | (bUp ? IFF_UP : 0));
-    EXPECT_EQ(ioctl(CSocketHandle(socket(AF_INET, SOCK_DGRAM, 0)).Get(), SIOCSIFFLAGS, &loopback), 0);
+    EXPECT_EQ(ioctl(CFileDescriptor(socket(AF_INET, SOCK_DGRAM, 0)).Get(), SIOCSIFFLAGS, &loopback), 0);
 }
 
 // Runs the test that calls it once more, in a process with a network of its own: there is nothing but loopback, and the

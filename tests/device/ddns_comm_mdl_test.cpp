@@ -53,11 +53,11 @@ TEST_F(DDNSQuery, FailsWithTheServer) {
 
 // A server whose system takes no more connections neither accepts nor refuses.
 TEST_F(DDNSQuery, GivesUpWhenTheServerCantBeReached) {
-    CSocketHandle listener(socket(AF_INET, SOCK_STREAM, 0));
+    CFileDescriptor listener(socket(AF_INET, SOCK_STREAM, 0));
     ASSERT_TRUE(BindSocket(listener.Get(), {htonl(INADDR_LOOPBACK), 0}));
     ASSERT_EQ(listen(listener.Get(), 0), 0);
     const CNetAddress address = GetSocketAddress(listener.Get());
-    std::vector<CSocketHandle> waiting;
+    std::vector<CFileDescriptor> waiting;
     for (int i = 0; i < 4; ++i) {
         waiting.push_back(MakeTcpSocket());
         StartConnect(waiting.back().Get(), address);

@@ -115,7 +115,7 @@ TEST_F(CDeviceCommMdlLogin, SaysAtOnceThatThereIsNoConnection) {
 // Some addresses swallow what is sent there, as this one does once its queue is full.
 TEST_F(CDeviceCommMdlLogin, DoesNotWaitForUnreachableDevices) {
     constexpr int kLogins = 60;
-    const CSocketHandle listener(socket(AF_INET, SOCK_STREAM, 0));
+    const CFileDescriptor listener(socket(AF_INET, SOCK_STREAM, 0));
     ASSERT_EQ(listen(listener.Get(), 0), 0);
     sockaddr_in address{};
     socklen_t nSize = sizeof(address);

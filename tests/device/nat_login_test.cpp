@@ -25,7 +25,7 @@ class CNatDevice {
 
   private:
     struct CLink {
-        CSocketHandle socket = MakeTcpSocket();
+        CFileDescriptor socket = MakeTcpSocket();
         std::thread thread;
         void Join() {
             shutdown(socket.Get(), SHUT_RDWR);

@@ -12,7 +12,7 @@
 #include <string>
 #include <utility>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 #include "runtime/md5.h"
 #include "simulator/device_frame.h"
 #include "simulator/device_settings.h"
@@ -27,7 +27,7 @@ class CRawClient {
         if (connect(m_socket.Get(), reinterpret_cast<const sockaddr*>(&address), sizeof(address)) != 0)
             throw std::runtime_error("refused");
     }
-    explicit CRawClient(CSocketHandle socket) : m_socket(std::move(socket)) {}
+    explicit CRawClient(CFileDescriptor socket) : m_socket(std::move(socket)) {}
 
     void SendBytes(const std::string& strBytes) {
         size_t nSent = 0;
@@ -110,7 +110,7 @@ class CRawClient {
         m_strReceived += strMore;
     }
 
-    CSocketHandle m_socket;
+    CFileDescriptor m_socket;
     std::string m_strReceived;
     uint32_t m_nLastCall = 0;
 };

@@ -505,12 +505,12 @@ TEST_F(SimulatedDevice, PlaysRecordingsBack) {
 }
 
 TEST_F(SimulatedDevice, DialsInAndRegisters) {
-    CSocketHandle listener(socket(AF_INET, SOCK_STREAM, 0));
+    CFileDescriptor listener(socket(AF_INET, SOCK_STREAM, 0));
     ASSERT_EQ(listen(listener.Get(), 5), 0);
     sockaddr_in address{};
     socklen_t nSize = sizeof(address);
     getsockname(listener.Get(), reinterpret_cast<sockaddr*>(&address), &nSize);
-    const auto accept = [&listener] { return CRawClient(CSocketHandle(::accept(listener.Get(), nullptr, nullptr))); };
+    const auto accept = [&listener] { return CRawClient(CFileDescriptor(::accept(listener.Get(), nullptr, nullptr))); };
 
     EXPECT_NE(m_device.Register(ntohs(address.sin_port)), 0);
     CRawClient main = accept();

@@ -15,8 +15,8 @@ TEST(CompletionPort, ReportsASocketOnceForEachArming) {
     ASSERT_TRUE(port.Open());
     int pair[2];
     ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, pair), 0);
-    const CSocketHandle near(pair[0]);
-    CSocketHandle far(pair[1]);
+    const CFileDescriptor near(pair[0]);
+    CFileDescriptor far(pair[1]);
 
     ASSERT_TRUE(port.Arm(near.Get(), 7, CCompletionPort::kReadable));
     port.Post(1, 20ms);

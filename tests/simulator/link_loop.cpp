@@ -34,13 +34,13 @@ sockaddr_in Loopback(uint16_t nPort) {
     return address;
 }
 
-CSocketHandle MakeSocket() {
-    CSocketHandle handle(Check(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0), "socket"));
+CFileDescriptor MakeSocket() {
+    CFileDescriptor handle(Check(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0), "socket"));
     return handle;
 }
 
-CSocketHandle BindSocket(uint16_t nPort) {
-    CSocketHandle handle = MakeSocket();
+CFileDescriptor BindSocket(uint16_t nPort) {
+    CFileDescriptor handle = MakeSocket();
     const int nOn = 1;
     setsockopt(handle.Get(), SOL_SOCKET, SO_REUSEADDR, &nOn, sizeof(nOn));
     const sockaddr_in address = Loopback(nPort);
@@ -72,8 +72,8 @@ CLinkLoop::CLinkLoop(ILinkOwner& owner, uint16_t nPort) : m_owner(owner), m_buff
     socklen_t nSize = sizeof(address);
     Check(getsockname(m_reserved.Get(), reinterpret_cast<sockaddr*>(&address), &nSize), "getsockname");
     m_nPort = ntohs(address.sin_port);
-    m_epoll = CSocketHandle(Check(epoll_create1(EPOLL_CLOEXEC), "epoll_create1"));
-    m_wake = CSocketHandle(Check(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC), "eventfd"));
+    m_epoll = CFileDescriptor(Check(epoll_create1(EPOLL_CLOEXEC), "epoll_create1"));
+    m_wake = CFileDescriptor(Check(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC), "eventfd"));
     Watch(m_epoll.Get(), EPOLL_CTL_ADD, m_wake.Get(), kWakeKey);
 }
 
@@ -110,7 +110,7 @@ void CLinkLoop::StopListening() {
 }
 
 int CLinkLoop::Dial(uint16_t nPort) {
-    CSocketHandle handle = MakeSocket();
+    CFileDescriptor handle = MakeSocket();
     const sockaddr_in address = Loopback(nPort);
     if (connect(handle.Get(), reinterpret_cast<const sockaddr*>(&address), sizeof(address)) != 0 &&
         errno != EINPROGRESS) {
@@ -197,13 +197,13 @@ void CLinkLoop::HandleEvent(uint64_t nKey, uint32_t nEvents) {
 
 void CLinkLoop::Accept() {
     while (m_listener) {
-        CSocketHandle handle(accept4(m_listener.Get(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
+        CFileDescriptor handle(accept4(m_listener.Get(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
         if (!handle) return;
         m_owner.OnOpened(Add(std::move(handle)).nId);
     }
 }
 
-CLinkLoop::CLink& CLinkLoop::Add(CSocketHandle socket) {
+CLinkLoop::CLink& CLinkLoop::Add(CFileDescriptor socket) {
     const int nOn = 1;
     setsockopt(socket.Get(), IPPROTO_TCP, TCP_NODELAY, &nOn, sizeof(nOn));
     CLink& link = m_links[++m_nLastLink];

@@ -18,7 +18,7 @@
 #include <thread>
 #include <vector>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 #include "simulator/device_frame.h"
 
 using Clock = std::chrono::steady_clock;
@@ -65,7 +65,7 @@ class CLinkLoop {
     };
     struct CLink {
         int nId = 0;
-        CSocketHandle socket;  // none once it is closed; the entry goes at the end of the turn
+        CFileDescriptor socket;  // none once it is closed; the entry goes at the end of the turn
         std::string strReceived;
         std::deque<CChunk> out;
         size_t nBacklog = 0;
@@ -78,7 +78,7 @@ class CLinkLoop {
     int GetTimeout() const;
     void HandleEvent(uint64_t nKey, uint32_t nEvents);
     void Accept();
-    CLink& Add(CSocketHandle socket);
+    CLink& Add(CFileDescriptor socket);
     void Read(CLink& link);
     void Flush(CLink& link);
     void StopSending(CLink& link);
@@ -88,10 +88,10 @@ class CLinkLoop {
 
     ILinkOwner& m_owner;
     uint16_t m_nPort = 0;
-    CSocketHandle m_reserved;  // bound but never listening: keeps the port while nobody listens
-    CSocketHandle m_listener;
-    CSocketHandle m_epoll;
-    CSocketHandle m_wake;
+    CFileDescriptor m_reserved;  // bound but never listening: keeps the port while nobody listens
+    CFileDescriptor m_listener;
+    CFileDescriptor m_epoll;
+    CFileDescriptor m_wake;
     std::thread m_thread;
 
     // Of the loop's thread.

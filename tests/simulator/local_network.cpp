@@ -68,7 +68,7 @@ CLocalNetwork::CLocalNetwork()
       m_end(eventfd(0, EFD_CLOEXEC)) {
     flock(m_turn.Get(), LOCK_EX);
     for (const uint16_t nPort : {kSearchPort, kOtherSearchPort, kPnpPort, kProbePort}) {
-        const int nSocket = (m_sockets[nPort] = CSocketHandle(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0))).Get();
+        const int nSocket = (m_sockets[nPort] = CFileDescriptor(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0))).Get();
         const int nOn = 1;
         setsockopt(nSocket, SOL_SOCKET, SO_REUSEADDR, &nOn, sizeof(nOn));
         const sockaddr_in address = MakeAddress(kAddress, nPort);

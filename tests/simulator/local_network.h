@@ -14,7 +14,7 @@
 #include <thread>
 #include <vector>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 #include "simulator/device_frame.h"
 
 struct CLocalDevice {
@@ -48,9 +48,9 @@ class CLocalNetwork {
     void Run();
     Datagrams Answer(uint16_t nPort, const std::string& strRequest);
 
-    CSocketHandle m_turn;
-    std::map<uint16_t, CSocketHandle> m_sockets;
-    CSocketHandle m_end;
+    CFileDescriptor m_turn;
+    std::map<uint16_t, CFileDescriptor> m_sockets;
+    CFileDescriptor m_end;
 
     mutable std::mutex m_mutex;
     std::vector<CLocalDevice> m_devices;

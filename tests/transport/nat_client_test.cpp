@@ -149,7 +149,7 @@ TEST_F(NatClient, QueriesADevice) {
 
 TEST(NatGlobal, FailsWithoutAService) {
     const CNatSeconds seconds(10);
-    const CSocketHandle silent = CNatService::Bind("127.0.0.2");
+    const CFileDescriptor silent = CNatService::Bind("127.0.0.2");
     EXPECT_EQ(WQNatGlobalInit("127.0.0.2", GetLocalPort(silent)), -1);
     EXPECT_EQ(WQNatGlobalInit("127.0.0.2", 0), 0);
     EXPECT_EQ(WQNatGlobalInit(nullptr, 8000), 0);

@@ -180,7 +180,7 @@ TEST_F(NatLinks, SurviveWhatStrangersSend) {
     Start();
     const int32_t nLink = Connect();
     ASSERT_EQ(nLink, 1);
-    const CSocketHandle stranger = CNatService::Bind("127.0.0.9");
+    const CFileDescriptor stranger = CNatService::Bind("127.0.0.9");
     std::mt19937 random(1);
     const uint16_t nFirst = m_service.FindClient("device").nPort;
     for (const uint16_t nType : {1001, 1003, 1004, 1005, 1007, 1011, 1013, 1015, 1017, 2000,

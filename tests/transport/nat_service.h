@@ -92,15 +92,15 @@ class CNatService {
         SendTo(m_servers[i].Get(), message.GetBytes(), &target);
     }
 
-    static CSocketHandle Bind(const char* szAddress) {
-        CSocketHandle socket = MakeUdpSocket();
+    static CFileDescriptor Bind(const char* szAddress) {
+        CFileDescriptor socket = MakeUdpSocket();
         EXPECT_TRUE(BindSocket(socket.Get(), {TextToIpv4(szAddress), 0}));
         return socket;
     }
 
   private:
     struct Path {
-        CSocketHandle sockets[2];  // what each end takes for the other one
+        CFileDescriptor sockets[2];  // what each end takes for the other one
         CNetAddress ends[2];
         Bytes held[2];  // to be overtaken by the next
     };
@@ -108,7 +108,7 @@ class CNatService {
     void Run() {
         while (!m_bStopping) {
             std::vector<pollfd> items{m_wake.GetPollItem()};
-            const auto add = [&](const CSocketHandle& socket) { items.push_back({socket.Get(), POLLIN, 0}); };
+            const auto add = [&](const CFileDescriptor& socket) { items.push_back({socket.Get(), POLLIN, 0}); };
             add(m_servers[0]);
             add(m_servers[1]);
             add(m_relay);
@@ -130,7 +130,7 @@ class CNatService {
     }
 
     template <class Function>
-    static void ReadAll(const CSocketHandle& socket, Function serve) {
+    static void ReadAll(const CFileDescriptor& socket, Function serve) {
         for (;;) {
             Bytes data(2048);
             CNetAddress source;
@@ -340,8 +340,8 @@ class CNatService {
         }
     };
 
-    CSocketHandle m_servers[2];
-    CSocketHandle m_relay;
+    CFileDescriptor m_servers[2];
+    CFileDescriptor m_relay;
     CWakeSignal m_wake;
     std::atomic<bool> m_bStopping{false};
     std::thread m_thread;

@@ -11,7 +11,7 @@ class WQStream : public testing::Test {
     enum : uint16_t { kHandshake = 0x1000, kAnswer, kData, kAck, kStall, kSize, kSizeAnswer, kClose };
 
     WQStream() {
-        CSocketHandle socket = CNatService::Bind("127.0.0.2");
+        CFileDescriptor socket = CNatService::Bind("127.0.0.2");
         m_local = GetSocketAddress(socket.Get());
         const CNetAddress peer = GetSocketAddress(m_peer.Get());
         m_stream = std::make_shared<CWQStream>(std::move(socket), peer, std::vector{peer.nAddress});
@@ -84,7 +84,7 @@ class WQStream : public testing::Test {
         Send(packet);
     }
 
-    const CSocketHandle m_peer = CNatService::Bind("127.0.0.3");
+    const CFileDescriptor m_peer = CNatService::Bind("127.0.0.3");
     CNetAddress m_local;
     CWQStreamEngine m_engine;
     std::shared_ptr<CWQStream> m_stream;

@@ -126,7 +126,7 @@ TEST_F(TcpClientTest, ReportsAFailedConnect) {
 TEST_F(TcpClientTest, GivesUpOnAPeerThatDoesNotAnswer) {
     // With a full backlog the system drops further requests to connect.
     CTestPeer busy(0);
-    std::vector<CSocketHandle> fillers;
+    std::vector<CFileDescriptor> fillers;
     do {
         fillers.push_back(MakeTcpSocket());
         StartConnect(fillers.back().Get(), {htonl(INADDR_LOOPBACK), busy.GetPort()});

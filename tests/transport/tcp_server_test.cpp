@@ -39,7 +39,7 @@ class TcpServerTest : public TransportTest {
     ~TcpServerTest() override { m_server.Stop(); }
 
     CTestLink Connect() {
-        CSocketHandle handle(socket(AF_INET, SOCK_STREAM, 0));
+        CFileDescriptor handle(socket(AF_INET, SOCK_STREAM, 0));
         EXPECT_TRUE(StartConnect(handle.Get(), {htonl(INADDR_LOOPBACK), m_server.GetLocalPort()}));
         return CTestLink(std::move(handle));
     }
@@ -95,7 +95,7 @@ TEST_F(TcpServerTest, RefusesAllWithoutAnOwner) {
     TPTCPServer server(nullptr, 0);
     ASSERT_EQ(server.Listen(nullptr, 0), 1);
     EXPECT_EQ(TPTCPServer(nullptr, 0).Listen(nullptr, server.GetLocalPort()), kTransportFailed);
-    CSocketHandle handle(socket(AF_INET, SOCK_STREAM, 0));
+    CFileDescriptor handle(socket(AF_INET, SOCK_STREAM, 0));
     ASSERT_TRUE(StartConnect(handle.Get(), {htonl(INADDR_LOOPBACK), server.GetLocalPort()}));
     EXPECT_TRUE(CTestLink(std::move(handle)).HasEnded());
 }
@@ -120,14 +120,14 @@ TEST_F(TcpServerTest, GivesUpSilentClients) {
 
 TEST_F(TcpServerTest, OutlastsAWantOfDescriptors) {
     Intervals().nAcceptPauseMs = 1;
-    std::vector<CSocketHandle> sockets(2);
+    std::vector<CFileDescriptor> sockets(2);
     for (auto& handle : sockets)
-        handle = CSocketHandle(socket(AF_INET, SOCK_STREAM, 0));
+        handle = CFileDescriptor(socket(AF_INET, SOCK_STREAM, 0));
     rlimit before{};
     getrlimit(RLIMIT_NOFILE, &before);
     const rlimit few{std::min<rlim_t>(before.rlim_cur, 200), before.rlim_max};
     setrlimit(RLIMIT_NOFILE, &few);
-    std::vector<CSocketHandle> fillers;
+    std::vector<CFileDescriptor> fillers;
     do {
         fillers.emplace_back(socket(AF_INET, SOCK_STREAM, 0));
     } while (fillers.back());
@@ -152,7 +152,7 @@ TEST_F(TcpServerTest, StopsWhileConnectionsComeAndGo) {
         const uint16_t nPort = m_server.GetLocalPort();
         std::thread clients([nPort] {
             for (int n = 0; n < 10; ++n) {
-                CSocketHandle handle(socket(AF_INET, SOCK_STREAM, 0));
+                CFileDescriptor handle(socket(AF_INET, SOCK_STREAM, 0));
                 if (StartConnect(handle.Get(), {htonl(INADDR_LOOPBACK), nPort})) {
                     CTestLink(std::move(handle)).Write({1, 2, 3});
                 }
@@ -178,7 +178,7 @@ class CCountingServer : public TPTCPServer {
         using TPTCPClient::TPTCPClient;
         ~CClient() override { --s_nAlive; }
     };
-    AX_OS::CRefPtr<TPPortContext> CreateClient(int32_t nConnId, CSocketHandle socket,
+    AX_OS::CRefPtr<TPPortContext> CreateClient(int32_t nConnId, CFileDescriptor socket,
                                                const CNetAddress& peer) override {
         ++s_nAlive;
         return AX_OS::MakeRef<CClient>(&m_owner, GetEngineId(), nConnId, std::move(socket), peer);
@@ -192,7 +192,7 @@ TEST_F(TcpServerTest, KeepsNothingOfEndedConnections) {
     CCountingServer server(owner);
     ASSERT_EQ(server.Listen("127.0.0.1", 0), 1);
     {
-        CSocketHandle handle(socket(AF_INET, SOCK_STREAM, 0));
+        CFileDescriptor handle(socket(AF_INET, SOCK_STREAM, 0));
         EXPECT_TRUE(StartConnect(handle.Get(), {htonl(INADDR_LOOPBACK), server.GetLocalPort()}));
         CTestLink link(std::move(handle));
         link.Write({1, 2, 3});

@@ -123,7 +123,7 @@ class CRecorder : public ISDKTPListener {
 // One accepted connection, handled with plain blocking calls.
 class CTestLink {
   public:
-    explicit CTestLink(CSocketHandle socket) : m_socket(std::move(socket)) {
+    explicit CTestLink(CFileDescriptor socket) : m_socket(std::move(socket)) {
         const timeval limit{60, 0};
         setsockopt(m_socket.Get(), SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
     }
@@ -151,7 +151,7 @@ class CTestLink {
     int Get() const { return m_socket.Get(); }
 
   private:
-    CSocketHandle m_socket;
+    CFileDescriptor m_socket;
 };
 
 class CTestPeer {
@@ -164,11 +164,11 @@ class CTestPeer {
     CTestLink Accept() {
         pollfd readable{m_socket.Get(), POLLIN, 0};
         EXPECT_EQ(poll(&readable, 1, 60000), 1);
-        return CTestLink(CSocketHandle(accept(m_socket.Get(), nullptr, nullptr)));
+        return CTestLink(CFileDescriptor(accept(m_socket.Get(), nullptr, nullptr)));
     }
 
   private:
-    CSocketHandle m_socket{socket(AF_INET, SOCK_STREAM, 0)};
+    CFileDescriptor m_socket{socket(AF_INET, SOCK_STREAM, 0)};
 };
 
 // Starts the engine for each test, and sees to it that nothing is left of it.

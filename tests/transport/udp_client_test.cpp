@@ -31,7 +31,7 @@ class CDatagramPeer {
     int Get() const { return m_socket.Get(); }
 
   private:
-    CSocketHandle m_socket = MakeUdpSocket();
+    CFileDescriptor m_socket = MakeUdpSocket();
 };
 
 // Media datagrams start with 8 bytes that belong to no frame.

@@ -91,7 +91,7 @@ bool CDeviceCommMdl::SendF6Pieces(const CRefPtr<CInterPdu>& message) {
 // A requested event begins a series: its first turn comes after the first pause.
 int32_t CDeviceCommMdl::OnPieceWork(EEventKind eKind) {
     constexpr int32_t kPieceMs = 5;
-    return eKind == kDueEvent && !SendNextF6Piece() ? -1 : kPieceMs;
+    return eKind == kDueEvent && !SendNextF6Piece() ? kWhenRequested : kPieceMs;
 }
 
 // False when that was the last one.

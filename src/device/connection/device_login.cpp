@@ -14,7 +14,6 @@ using AX_OS::CRefPtr;
 namespace {
 
 constexpr size_t kMaxText = 255;
-constexpr int32_t kWhenAsked = -1;  // the next turn of the link work
 
 // The digest as devices expect it: its bytes up to the first zero.
 std::string GetDigest(const std::string& strText) {
@@ -88,16 +87,16 @@ bool CDeviceCommMdl::BeginLogin(const CRefPtr<CDvripLogin>& request) {
 // Link work. Returns the pause before it goes on: a link by serial is opened in steps.
 int32_t CDeviceCommMdl::OpenForLogin(bool bBegin) {
     std::unique_lock lock(m_loginMutex);
-    if (m_login.eState != kConnecting) return kWhenAsked;
+    if (m_login.eState != kConnecting) return kWhenRequested;
     const auto request = m_login.request;
     const bool bReconnect = m_login.bReconnect;
     const auto begin = m_login.begin;
     lock.unlock();
     if (!bBegin) {
         const auto elapsed = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - begin);
-        if (begin != m_openingFor) return kWhenAsked;  // a newer login begins by itself
+        if (begin != m_openingFor) return kWhenRequested;  // a newer login begins by itself
         const bool bGoesOn = IsSerialLogin(request->m_nLoginKind) ? OpenLinkBySerial(*request) : OpenLinkByName();
-        return bGoesOn ? static_cast<int32_t>(5 + elapsed.count() / 20) : kWhenAsked;
+        return bGoesOn ? static_cast<int32_t>(5 + elapsed.count() / 20) : kWhenRequested;
     }
     m_openingFor = begin;
     if (bReconnect) {
@@ -122,7 +121,7 @@ int32_t CDeviceCommMdl::OpenForLogin(bool bBegin) {
     } else if (IsSerialLogin(request->m_nLoginKind)) {
         return 1;
     }
-    return kWhenAsked;
+    return kWhenRequested;
 }
 
 int32_t CDeviceCommMdl::OpenLoginLink(const CDvripLogin& request, bool& bConnecting) {
@@ -419,5 +418,5 @@ void CDeviceCommMdl::ReportReconnection(uint32_t nLosses) {
 int32_t CDeviceCommMdl::OnLinkWork(uint32_t nEvent, EEventKind eKind) {
     if (nEvent == kOpenMainLink) return OpenForLogin(eKind == kRequestedEvent);
     FinishLogin();
-    return kWhenAsked;
+    return kWhenRequested;
 }

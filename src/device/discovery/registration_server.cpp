@@ -76,7 +76,7 @@ void CSDKTcpServer::StopServer() {
     Stop();
 }
 
-CRefPtr<TPPortContext> CSDKTcpServer::CreateClient(int32_t nConnId, CSocketHandle socket, const CNetAddress& peer) {
+CRefPtr<TPPortContext> CSDKTcpServer::CreateClient(int32_t nConnId, CFileDescriptor socket, const CNetAddress& peer) {
     return AX_OS::MakeRef<CSDKTcpClient>(this, GetEngineId(), nConnId, std::move(socket), peer, kDvripParser);
 }
 

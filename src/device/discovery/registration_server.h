@@ -46,7 +46,8 @@ class CSDKTcpServer final : public TPTCPServer, public IListenServer, public ISD
     };
 
     // Of the listening socket.
-    AX_OS::CRefPtr<TPPortContext> CreateClient(int32_t nConnId, CSocketHandle socket, const CNetAddress& peer) override;
+    AX_OS::CRefPtr<TPPortContext> CreateClient(int32_t nConnId, CFileDescriptor socket,
+                                               const CNetAddress& peer) override;
     int32_t onData(uint32_t, int32_t, std::span<const uint8_t>, const CNetAddress&) override { return 0; }
     int32_t onClose(uint32_t nEngineId, int32_t nConnId) override;
 

@@ -145,7 +145,7 @@ bool CSearchCommMdl::OnvifProbe(std::span<uint8_t> buffer, size_t& nLength) {
     const auto exchange = BeginExchange();
     if (!exchange) return false;
     const CNetAddress group{TextToIpv4(GetSetting("probe.target", "239.255.255.250").c_str()), kPort};
-    const CSocketHandle socket = MakeMulticastSender(group, kTimeToLive);
+    const CFileDescriptor socket = MakeMulticastSender(group, kTimeToLive);
     if (!socket || !BindSocket(socket.Get(), {0, kPort})) return false;
     for (const std::string& strProbe : MakeOnvifProbes())
         SendTo(socket.Get(), TextAsBytes(strProbe), &group);

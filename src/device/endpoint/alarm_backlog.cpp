@@ -77,7 +77,7 @@ int32_t CAlarmBacklog::OnTime() {
 
     lock.lock();
     m_wake = std::min(m_wake, next);
-    if (m_wake == IAlarmStore::kNever) return -1;
+    if (m_wake == IAlarmStore::kNever) return kWhenRequested;
     const auto wait = std::chrono::ceil<std::chrono::milliseconds>(m_wake - Clock::now());
     return static_cast<int32_t>(std::clamp<int64_t>(wait.count(), 1, INT32_MAX));
 }

@@ -109,7 +109,7 @@ int32_t CAlarms::WorkOff() {
         lock.lock();
     }
     m_bWorking = !m_followers.empty();
-    if (!m_bWorking) return -1;
+    if (!m_bWorking) return kWhenRequested;
     const Subscription follower = std::move(m_followers.front());
     m_followers.pop_front();
     lock.unlock();

@@ -93,11 +93,11 @@ void CLiveViews::AddJob(Job job) {
 }
 
 int32_t CLiveViews::RunJobs() {
-    constexpr int32_t kWhenAsked = -1, kMostMs = 50;
+    constexpr int32_t kMostMs = 50;
     for (;;) {
         Job job;  // let go after the lock, with the links that it may hold
         std::unique_lock lock(m_mutex);
-        if (m_jobs.empty()) return kWhenAsked;
+        if (m_jobs.empty()) return kWhenRequested;
         job = std::move(m_jobs.front());
         m_jobs.pop_front();
         lock.unlock();

@@ -63,7 +63,7 @@ int32_t CPtzMoves::Repeat(EEventKind eKind) {
         if (eKind == kDueEvent) m_connection.SendToConnection(move, kPlain);
         bMore = true;
     }
-    return bMore ? kRepeatMs : -1;
+    return bMore ? kRepeatMs : kWhenRequested;
 }
 
 // The cameras may move on.

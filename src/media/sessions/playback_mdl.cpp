@@ -258,10 +258,9 @@ std::optional<CPlaybackMdl::CTask> CPlaybackMdl::BeginTask(const CPduRef& pdu) {
 
 // Takes up the task that has been put aside. Whoever gives it a reason to go on wakes the work.
 int32_t CPlaybackMdl::OnWork() {
-    constexpr int32_t kUntilWoken = -1;
     for (;;) {
         std::unique_lock lock(m_mutex);
-        if (!m_task || m_eWorker != kNobody || (m_bPaused && m_task->eStep != kFail)) return kUntilWoken;
+        if (!m_task || m_eWorker != kNobody || (m_bPaused && m_task->eStep != kFail)) return kWhenRequested;
         const auto wait = std::chrono::ceil<std::chrono::milliseconds>(m_task->due - Clock::now());
         if (wait.count() > 0) return static_cast<int32_t>(wait.count());
         CTask task = *std::exchange(m_task, std::nullopt);
@@ -269,7 +268,7 @@ int32_t CPlaybackMdl::OnWork() {
         lock.unlock();
         const EOutcome eOutcome = Advance(task);
         const bool bForTime = task.eStep == kOfferPiece;
-        if (!EndTurn(task, eOutcome) || !bForTime) return kUntilWoken;
+        if (!EndTurn(task, eOutcome) || !bForTime) return kWhenRequested;
     }
 }
 

@@ -58,7 +58,7 @@ struct CWQCallbacks {
     std::function<void(int32_t nLinkId, int32_t nResult)> onRequestResult = {};
     std::function<void(std::string_view strText, uint32_t nValue)> onQueryAnswer = {};
     // A peer wanted the path only: it belongs to the owner now, and the link is gone.
-    std::function<void(CSocketHandle socket, const std::string& strPeer, uint16_t nPeerPort)> onSocket = {};
+    std::function<void(CFileDescriptor socket, const std::string& strPeer, uint16_t nPeerPort)> onSocket = {};
 };
 
 // What all links share.
@@ -178,7 +178,7 @@ class CWQLink {
     std::thread m_thread;
     EState m_eState = EState::kSettingUp;
     Peer m_peer;
-    CSocketHandle m_sockets[2];  // direct, and by way of the relay
+    CFileDescriptor m_sockets[2];  // direct, and by way of the relay
     ESocket m_ePath = kDirect;
     CNetAddress m_endpoint;  // where the peer is, once connected
     std::shared_ptr<CWQOutbox> m_outbox;

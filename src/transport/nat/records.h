@@ -17,7 +17,7 @@ using CWQDeliver = std::function<void(const CWQBlockType& type, std::span<const 
 
 class CWQRecords : public CWQStream {
   public:
-    CWQRecords(CSocketHandle socket, const CNetAddress& peer, std::vector<uint32_t> peerAddresses,
+    CWQRecords(CFileDescriptor socket, const CNetAddress& peer, std::vector<uint32_t> peerAddresses,
                std::shared_ptr<CWQOutbox> outbox, std::vector<uint8_t> call = {})
         : CWQStream(std::move(socket), peer, std::move(peerAddresses), std::move(call)), m_outbox(std::move(outbox)) {}
 

@@ -315,7 +315,7 @@ void CWQService::DetectNatType(Lock& lock) {
     lock.unlock();
 
     constexpr uint8_t kHello[] = "HELLO";
-    CSocketHandle sockets[3];
+    CFileDescriptor sockets[3];
     pollfd readable[3];
     for (uint16_t i = 0; i < 3; ++i) {
         sockets[i] = MakeUdpSocket();

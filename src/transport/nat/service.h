@@ -33,7 +33,7 @@ struct CWQSelf {
 
 // A question to the service that is on its way.
 struct CWQQuestion {
-    CSocketHandle socket;
+    CFileDescriptor socket;
     CNetAddress service;
 };
 
@@ -118,7 +118,7 @@ class CWQService {
     std::atomic<bool> m_bStopping{false};
 
     mutable std::mutex m_mutex;  // guards all that follows
-    CSocketHandle m_socket;
+    CFileDescriptor m_socket;
     std::vector<std::pair<CWQMessage, CNetAddress>> m_outgoing;
     CNetAddress m_resolved;  // the service's name
     CWQSelf m_self;

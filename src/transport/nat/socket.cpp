@@ -42,13 +42,13 @@ uint32_t RandomBetween(uint32_t nFirst, uint32_t nEnd) {
     return std::uniform_int_distribution<uint32_t>(nFirst, nEnd - 1)(source);
 }
 
-CSocketHandle BindUdpPort(uint16_t nPort) {
-    CSocketHandle socket = MakeUdpSocket();
+CFileDescriptor BindUdpPort(uint16_t nPort) {
+    CFileDescriptor socket = MakeUdpSocket();
     if (!socket || !BindSocket(socket.Get(), {0, nPort})) return {};
     return socket;
 }
 
-CSocketHandle BindRandomUdpPort(uint32_t nFirst, uint32_t nEnd) {
+CFileDescriptor BindRandomUdpPort(uint32_t nFirst, uint32_t nEnd) {
     for (int i = 0; i < kPortTries; ++i) {
         const uint32_t nPort = RandomBetween(nFirst, nEnd);
         if (nPort > UINT16_MAX) continue;
@@ -57,7 +57,7 @@ CSocketHandle BindRandomUdpPort(uint32_t nFirst, uint32_t nEnd) {
     return {};
 }
 
-uint16_t GetLocalPort(const CSocketHandle& socket) {
+uint16_t GetLocalPort(const CFileDescriptor& socket) {
     return socket ? GetSocketAddress(socket.Get()).nPort : 0;
 }
 
@@ -77,7 +77,7 @@ bool SendDatagramAndUnlock(std::unique_lock<std::mutex>& lock, int nSocket, std:
                            CNetAddress target) {
     const bool bSent = SendTo(nSocket, data, &target) >= 0;
     // Its owner may close the socket meanwhile; a duplicate stays.
-    const CSocketHandle duplicate(!bSent && IsOutOfRoom() ? fcntl(nSocket, F_DUPFD_CLOEXEC, 0) : -1);
+    const CFileDescriptor duplicate(!bSent && IsOutOfRoom() ? fcntl(nSocket, F_DUPFD_CLOEXEC, 0) : -1);
     lock.unlock();
     return bSent || (duplicate && SendDatagram(duplicate.Get(), data, target));
 }

@@ -9,7 +9,7 @@
 #include <mutex>
 #include <span>
 
-#include "platform/socket_handle.h"
+#include "platform/file_descriptor.h"
 #include "transport/connection.h"
 
 using CWQClock = std::chrono::steady_clock;
@@ -31,9 +31,9 @@ struct CWQTime {
 uint32_t RandomBetween(uint32_t nFirst, uint32_t nEnd);
 
 // A socket of any local address, on a given port or on a random one of a range. None when no port could be had.
-CSocketHandle BindUdpPort(uint16_t nPort);
-CSocketHandle BindRandomUdpPort(uint32_t nFirst, uint32_t nEnd);
-uint16_t GetLocalPort(const CSocketHandle& socket);
+CFileDescriptor BindUdpPort(uint16_t nPort);
+CFileDescriptor BindRandomUdpPort(uint32_t nFirst, uint32_t nEnd);
+uint16_t GetLocalPort(const CFileDescriptor& socket);
 
 // Waits a little, a few times, when the system has no room for the datagram.
 bool SendDatagram(int nSocket, std::span<const uint8_t> data, const CNetAddress& target);
@@ -51,7 +51,7 @@ class CWakeSignal {
     pollfd GetPollItem() const { return {.fd = m_event.Get(), .events = POLLIN, .revents = 0}; }
 
   private:
-    CSocketHandle m_event;
+    CFileDescriptor m_event;
 };
 
 // Returns when one of the sockets has something to read, or after the wait. False after the wait.

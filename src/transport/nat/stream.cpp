@@ -71,7 +71,7 @@ void PutTime(uint8_t* p) {
 
 }  // namespace
 
-CWQStream::CWQStream(CSocketHandle socket, const CNetAddress& peer, std::vector<uint32_t> peerAddresses,
+CWQStream::CWQStream(CFileDescriptor socket, const CNetAddress& peer, std::vector<uint32_t> peerAddresses,
                      std::vector<uint8_t> call)
     : m_socket(std::move(socket)),
       m_peerAddresses(std::move(peerAddresses)),

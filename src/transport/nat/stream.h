@@ -35,7 +35,7 @@ class CWQStream {
 
     // The peer may write from any port of its addresses. As long as it doesn't answer, it gets the call again, which
     // tells it that the path is open.
-    CWQStream(CSocketHandle socket, const CNetAddress& peer, std::vector<uint32_t> peerAddresses,
+    CWQStream(CFileDescriptor socket, const CNetAddress& peer, std::vector<uint32_t> peerAddresses,
               std::vector<uint8_t> call = {});
     virtual ~CWQStream() = default;
 
@@ -123,7 +123,7 @@ class CWQStream {
     void End();
     size_t GetFreeBlocks() const { return kBlocks - (m_nNext - m_nFirst); }
 
-    CSocketHandle m_socket;
+    CFileDescriptor m_socket;
     const std::vector<uint32_t> m_peerAddresses;
     const std::vector<uint8_t> m_call;
     CWQStreamEngine* m_pEngine = nullptr;
