@@ -21,16 +21,21 @@ AX_OS::CRefPtr<CDvripPDU> Make(CDvripBase&& frame) {
 
 class CMakers {
   public:
+    constexpr CMakers() { m_directions.fill(kUnknownKind); }
     template <class T>
     constexpr void Add() {
         m_makers[T::kKind][T::kCommand] = Make<T>;
+        m_directions[T::kCommand] = T::kKind;
     }
-    constexpr Maker Find(int32_t nKind, uint8_t nCommand) const {
+    // Of the commands that have a class. F5 goes both ways, and its text tells which.
+    constexpr const std::array<EFrameKind, 256>& GetDirections() const { return m_directions; }
+    Maker Find(int32_t nKind, uint8_t nCommand) const {
         return nKind == kUnknownKind ? nullptr : m_makers[nKind][nCommand];
     }
 
   private:
     Maker m_makers[2][256] = {};
+    std::array<EFrameKind, 256> m_directions{};
 };
 
 template <class... Classes>
@@ -60,16 +65,11 @@ constexpr uint8_t kOtherRequests[] = {0x11, 0x17, 0x1E, 0x23, 0x25, 0x62, 0x68, 
 constexpr uint8_t kOtherReplies[] = {0x10, 0xBE, 0xBF};
 
 constexpr auto kDirections = [] {
-    std::array<EFrameKind, 256> directions{};
-    directions.fill(kUnknownKind);
+    std::array<EFrameKind, 256> directions = kReceived.GetDirections();
     for (const uint8_t nCommand : kOtherRequests)
         directions[nCommand] = kRequest;
     for (const uint8_t nCommand : kOtherReplies)
         directions[nCommand] = kReply;
-    for (const EFrameKind eKind : {kRequest, kReply}) {  // F5 has both; its text tells which
-        for (size_t i = 0; i < directions.size(); ++i)
-            if (kReceived.Find(eKind, static_cast<uint8_t>(i))) directions[i] = eKind;
-    }
     return directions;
 }();
 

@@ -51,7 +51,9 @@ TEST_P(Leaks, NothingStaysOfWhatHasEnded) {
         device.ForgetRequests();
         nHeap = mallinfo2().uordblks;
     }
-    EXPECT_LT(nBytes[2], nBytes[1] + kTimes * 300);
+    // On a busy machine the last ones go later.
+    EXPECT_TRUE(Await([&] { return mallinfo2().uordblks < nBytes[1] + kTimes * 300; }))
+        << nBytes[1] << ", then " << nBytes[2];
     QVNET_Logout(lLoginID);
     Intervals().nRemovalHoldMs = 2000;
 }

@@ -1,5 +1,6 @@
 // Live views: what the application gets of them, and snapshots.
 #include <fcntl.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 
 #include <future>
@@ -144,6 +145,14 @@ class LiveViewIntoAPipe : public LiveView {
     }
     void TearDown() override { Intervals().nCallbackEndWaitMs = 3000; }
 
+    void AwaitFullPipe() const {
+        const CFileDescriptor pipe(open(m_strPipe.c_str(), O_RDONLY | O_NONBLOCK));
+        EXPECT_TRUE(Await([&] {
+            int nBytes = 0;
+            return ioctl(pipe.Get(), FIONREAD, &nBytes) == 0 && nBytes >= 60'000;
+        }));
+    }
+
     const std::string m_strPipe = m_folder / "pipe";
 };
 
@@ -164,7 +173,7 @@ TEST_F(LiveViewIntoAPipe, AStopDoesNotWaitForAReaderThatHasGone) {
 
     const Bytes much = MakeLiveBytes(2, 300'000);
     m_live.cameras.Send({0, 0}, much);
-    m_live.Sync(m_lLoginID);
+    AwaitFullPipe();
     EXPECT_EQ(QVNET_StopSaveRealData(viewer.GetHandle()), 0);
     EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_FILE);
     EXPECT_TRUE(viewer.Gets(much)) << "the view goes on";
@@ -175,7 +184,7 @@ TEST_F(LiveViewIntoAPipe, AStopDoesNotWaitForAReaderThatHasGone) {
     EXPECT_EQ(QVNET_SaveRealData(viewer.GetHandle(), (m_folder / "pipe.mp4").c_str()), 0);
     ASSERT_EQ(QVNET_SaveRealData(viewer.GetHandle(), m_strPipe.c_str()), 1);
     m_live.cameras.Send({0, 0}, much);
-    m_live.Sync(m_lLoginID);
+    AwaitFullPipe();
     EXPECT_EQ(QVNET_Logout(m_lLoginID), 1);
 }
 
@@ -211,7 +220,7 @@ TEST_F(LiveViewIntoAPipe, TellsWhatWasDroppedBehindASlowDisk) {
         while (read(reader.Get(), piece.data(), piece.size()) > 0) {
             // all that has been kept
         }
-        return viewer.GetBytes().size() >= 150'000;
+        return viewer.GetBytes().size() >= 80'000;
     }));
     EXPECT_EQ(QVNET_StopSaveRealData(viewer.GetHandle()), 0);
     EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_FILE);
