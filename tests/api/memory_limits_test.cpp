@@ -37,16 +37,18 @@ int32_t AcceptSlowly(Args...) {
     return 1;
 }
 
-// A device that sends one kind of data as fast as it goes.
+// A device that sends one kind of data as fast as it goes, or each piece when the one before has been taken.
 class CFlood {
   public:
-    CFlood(size_t nBytes, bool bF6, uint32_t nPerSecond = 0)
-        : m_device({.features = {{bF6 ? "JSONF6" : "NewFs", 1}}}), m_nBytes(nBytes), m_nPerSecond(nPerSecond) {
+    CFlood(size_t nBytes, bool bF6, bool bWaits = false)
+        : m_device({.features = {{bF6 ? "JSONF6" : "NewFs", 1}}}), m_nBytes(nBytes), m_bWaits(bWaits) {
         CEchoChannels::Teach(m_device);
     }
 
     CStreamPlan Repeat(const CFrames& frames) {
-        return {.nPerSecond = m_nPerSecond, .append = [this, strFrames = frames.Encode()](std::string& strBytes) {
+        return {.nPerSecond = m_bWaits ? 500U : 0U,
+                .append = [this, strFrames = frames.Encode()](std::string& strBytes) {
+                    if (m_bWaits && IsUntaken()) return true;
                     ++m_nPieces;
                     strBytes += strFrames;
                     return (m_nSent += strFrames.size()) < m_nBytes;
@@ -66,8 +68,19 @@ class CFlood {
     CSimulatedDevice m_device;
 
   private:
+    // The first ones may come before there is a callback, and are never taken.
+    bool IsUntaken() {
+        constexpr int kMostTurns = 50;
+        if (s_nTaken == m_nTakenBefore && ++m_nTurns < kMostTurns) return true;
+        m_nTakenBefore = s_nTaken;
+        m_nTurns = 0;
+        return false;
+    }
+
     const size_t m_nBytes;
-    const uint32_t m_nPerSecond;
+    const bool m_bWaits;
+    size_t m_nTakenBefore = 0;
+    int m_nTurns = 0;
     std::atomic<size_t> m_nPieces{0};
     std::atomic<size_t> m_nSent{0};
 };
@@ -188,12 +201,11 @@ TEST_P(MemoryLimits, CountNothingThatHasBeenTaken) {
     for (const char* szSetting : kSettings)
         SetSetting(szSetting, std::to_string(kSmall));
     const CRoad& road = GetParam();
-    CFlood flood(4 * kSmall, road.bF6, 200);
+    CFlood flood(4 * kSmall, road.bF6, true);
     const int32_t lLoginID = LogIn(flood.m_device);
     s_bSlow = false;
     s_nTaken = 0;
     road.pStart(flood, lLoginID);
-    // The first ones may come before there is a callback.
     EXPECT_TRUE(Await([&] { return flood.IsOver() && s_nTaken + 10 >= flood.CountPieces(); }))
         << s_nTaken << " of " << flood.CountPieces();
     QVNET_Logout(lLoginID);
