@@ -60,8 +60,8 @@ QVNET_API uint32_t QVNET_GetSDKVersion(void);
 typedef struct SDKSwitchInfo {
     uint32_t dwLoginOption; /* the lowest byte is sent with each login that has no option of its own */
     uint32_t dwLogDebugger; /* other than 0: log lines go to the standard error */
-    uint32_t dwLogFile;     /* other than 0: log lines go to "QVNETSDK_LOG.txt" in the current directory, which is
-                               emptied every 20,000 lines */
+    uint32_t dwLogFile;     /* other than 0: log lines go to "QVNETSDK_LOG.txt" in the current directory. It is emptied
+                               every 20,000 lines; only dwLogDebugger shows them all. */
     uint32_t dwReserved[61];
 } SDKSwitchInfo;
 
