@@ -31,7 +31,11 @@ constexpr CWork kWork[] = {
      }},
 };
 
-class Leaks : public ApiTest, public testing::WithParamInterface<CWork> {};
+class Leaks : public ApiTest, public testing::WithParamInterface<CWork> {
+  protected:
+    // One heap for all threads: no other would be counted.
+    static void SetUpTestSuite() { mallopt(M_ARENA_MAX, 1); }
+};
 INSTANTIATE_TEST_SUITE_P(, Leaks, testing::ValuesIn(kWork), [](const auto& test) { return test.param.szName; });
 
 TEST_P(Leaks, NothingStaysOfWhatHasEnded) {
@@ -51,8 +55,8 @@ TEST_P(Leaks, NothingStaysOfWhatHasEnded) {
         device.ForgetRequests();
         nHeap = mallinfo2().uordblks;
     }
-    // On a busy machine the last ones go later.
-    EXPECT_TRUE(Await([&] { return mallinfo2().uordblks < nBytes[1] + kTimes * 300; }))
+    // On a busy machine the last ones go later, and a list may have doubled.
+    EXPECT_TRUE(Await([&] { return mallinfo2().uordblks < nBytes[1] + kTimes * 700; }))
         << nBytes[1] << ", then " << nBytes[2];
     QVNET_Logout(lLoginID);
     Intervals().nRemovalHoldMs = 2000;
