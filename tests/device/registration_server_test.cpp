@@ -15,9 +15,9 @@ class ListeningServer : public SessionFixture {
         std::array<uint32_t, CSDKDataCenterEx::kSwitches> switches{};
         switches[1] = 1;  // the log goes to the sink
         CSDKDataCenterEx::GetInstance().SetSwitches(switches);
-        SetDiagnosticSink([this](std::string_view strLine) {
-            std::lock_guard lock(m_logMutex);
-            m_strLog += strLine;
+        SetDiagnosticSink([pLog = m_pLog](std::string_view strLine) {
+            std::lock_guard lock(pLog->mutex);
+            pLog->strText += strLine;
         });
         m_nId = CSDKDataCenter::GetInstance().AddListenServer(m_server);
         m_server->SetServiceCallback(m_nId, OnService, this);
@@ -31,17 +31,17 @@ class ListeningServer : public SessionFixture {
                           const ServiceInfo* pInfo, uint32_t, void* pUser) {
         auto& self = *static_cast<ListeningServer*>(pUser);
         EXPECT_EQ(nServerId, self.m_nId);
-        std::lock_guard lock(self.m_logMutex);
+        std::lock_guard lock(self.m_eventMutex);
         self.m_events.push_back(std::to_string(nEvent) + " " + pInfo->szSerial + " " + szAddress + " " +
                                 std::to_string(pInfo->nChannelNum) + " " + std::to_string(nPort));
     }
     std::vector<std::string> GetEvents() {
-        std::lock_guard lock(m_logMutex);
+        std::lock_guard lock(m_eventMutex);
         return m_events;
     }
     bool HasLog(const std::string& strText) {
-        std::lock_guard lock(m_logMutex);
-        return m_strLog.find(strText) != std::string::npos;
+        std::lock_guard lock(m_pLog->mutex);
+        return m_pLog->strText.find(strText) != std::string::npos;
     }
     bool WaitForLog(const std::string& strText) {
         return Await([&] { return HasLog(strText); });
@@ -60,9 +60,14 @@ class ListeningServer : public SessionFixture {
 
     const AX_OS::CRefPtr<CSDKTcpServer> m_server{new CSDKTcpServer};
     int32_t m_nId = 0;
-    std::mutex m_logMutex;
-    std::string m_strLog;
+    std::mutex m_eventMutex;
     std::vector<std::string> m_events;
+    // A thread of the library may still write to it when the test is over.
+    struct CLog {
+        std::mutex mutex;
+        std::string strText;
+    };
+    const std::shared_ptr<CLog> m_pLog = std::make_shared<CLog>();
 };
 
 TEST_F(ListeningServer, GivesADeviceItsConnection) {
