@@ -167,7 +167,7 @@ TEST_F(DialledIn, ADeviceThatDialsAgainIsTakenWhenItsOldLoginEnds) {
         lLoginID = LogIn("simulated").lLoginID;
         SetValue(m_device, 0, "again");
         EXPECT_EQ(AskValue(lLoginID, 0), "again");
-        EXPECT_EQ(m_device.CountLinks(CDeviceLink::kMedia), 1U);
+        m_device.WaitForLinks(CDeviceLink::kMedia, 1);
     }
     EXPECT_EQ(m_events.CountOf(Told(QVNET_SERVICE_DISCONNECT)), 0);
 }
@@ -295,7 +295,10 @@ TEST_F(LoginTest, SendsTheOption) {
         LoginRequestV30 request = MakeLogin(device);
         request.dwOption = nOption;
         QVNET_Logout(LogIn(request).lLoginID);
-        return int{device.WaitFor(CAsked::Anything()).GetCommand()};
+        const std::vector<CDeviceRequest> requests = device.GetRequests(CAsked::Anything());
+        const auto login = std::ranges::find_if(  // a heartbeat may come first
+            requests, [](const CDeviceRequest& other) { return other.GetCommand() != 0xA1; });
+        return login == requests.end() ? 0 : int{login->GetCommand()};
     };
     EXPECT_EQ(getCommand(0), 0xD2);
     EXPECT_EQ(getCommand(0x1D5), 0xD5);

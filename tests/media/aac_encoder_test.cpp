@@ -88,6 +88,9 @@ long GetResidentKiB() {
 
 // Thirty cameras that begin a new file again and again.
 TEST(AacEncoderTest, TakesLittleMemoryForManyFiles) {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "the thread sanitizer takes memory of its own for each byte";
+#endif
     std::vector<AACEncContextPtr> contexts(30);
     const long nBefore = GetResidentKiB();
     for (int i = 0; i < 5; ++i) {

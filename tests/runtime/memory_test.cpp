@@ -87,8 +87,8 @@ size_t GetResidentBytes() {
 }
 
 TEST(MemoryPool, GivesTheSystemWhatABacklogLeaves) {
-#ifdef __SANITIZE_ADDRESS__
-    GTEST_SKIP() << "the address sanitizer has each block to itself, and keeps what is freed";
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "a sanitizer keeps what is freed, or takes memory of its own for it";
 #endif
     constexpr size_t kBacklog = 8 << 20;
     const size_t nBefore = GetResidentBytes();
