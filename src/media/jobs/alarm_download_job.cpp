@@ -236,7 +236,7 @@ void CAlarmDownloadJob::Finish(bool bComplete) {
     const bool bStored = m_files.Close();
     FreeSlots();
     if (!m_bRunning.exchange(false)) return;
-    ReportProgress(m_nTotal, bComplete && bStored ? int64_t{m_nTotal} : kFailed);
+    ReportProgress(m_nTotal, bComplete && bStored ? int64_t{m_nTotal} : QVNET_TRANSFER_FAILED);
     HandOver({QVNET_ALARM_DOWNLOAD_END, m_nLastKind, m_nLastChannel, {}});
     WriteLog("IVA_DownloadFileEx FINISH, dev = %d, alarmid = %u.", GetLoginId(), m_download.nAlarmId);
 }

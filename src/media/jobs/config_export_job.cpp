@@ -78,5 +78,6 @@ void CConfigExportJob::OnGap() {
 
 void CConfigExportJob::Finish() {
     const bool bStored = m_file.Close();
-    ReportAsEvent(m_nTotal, bStored && m_bComplete && m_nDone >= m_nTotal ? kAtEnd : kFailed);
+    ReportAsEvent(m_nTotal,
+                  bStored && m_bComplete && m_nDone >= m_nTotal ? QVNET_TRANSFER_DONE : QVNET_TRANSFER_FAILED);
 }

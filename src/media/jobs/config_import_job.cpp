@@ -39,7 +39,7 @@ int32_t CConfigImportJob::Step() {
     if (bSent && nRead == data.size()) return kStepPauseMs;
     if (!m_bRunning) return 0;  // stopped from inside the report: the device must not take the file
 
-    const int32_t nResult = bSent && m_file.Tell() == m_file.GetSize() ? AskResult() : kFailed;
+    const int32_t nResult = bSent && m_file.Tell() == m_file.GetSize() ? AskResult() : QVNET_TRANSFER_FAILED;
     m_file.Close();
     m_bRunning = false;
     ReportProgress(0, nResult);
@@ -73,10 +73,10 @@ int32_t CConfigImportJob::AskResult() {
     const auto answer = Ask(MakeRequest(CImExDevConfig::kEnd)).Cast<CImExDevConfigAck>();
     switch (answer ? answer->m_nState : 0) {
         case kImportDone:
-            return kAtEnd;
+            return QVNET_TRANSFER_DONE;
         case kImportThirdResult:
-            return -3;
+            return QVNET_TRANSFER_REFUSED;
         default:
-            return kFailed;
+            return QVNET_TRANSFER_FAILED;
     }
 }

@@ -24,9 +24,9 @@ int32_t CFileDownloadJob::Step() {
         ReportProgress(0, 0);
     } else if (Save(data)) {
         ReportProgress(nSize, nSize);
-        ReportProgress(nSize, kAtEnd);
+        ReportProgress(nSize, QVNET_TRANSFER_DONE);
     } else {
-        ReportProgress(nSize, kFailed);
+        ReportProgress(nSize, QVNET_TRANSFER_FAILED);
     }
     return 0;
 }

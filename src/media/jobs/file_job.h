@@ -17,6 +17,7 @@
 
 #include "media/jobs/file_comm_mdl.h"
 #include "message/inner_messages.h"
+#include "qvnet/file_transfers.h"
 #include "runtime/error_codes.h"
 
 // What every job is given. Each kind takes its own parameters behind it.
@@ -45,10 +46,6 @@ class CFileJob : public AX_OS::IReferable {
     int32_t GetHandle() const { return m_module->GetModuleId(); }
 
   protected:
-    // Positions that are none.
-    static constexpr int32_t kAtEnd = -1;
-    static constexpr int32_t kFailed = -2;
-
     static constexpr int32_t kStepPauseMs = 50;
     // For requests that the connection answers, as soon as it has put them in line or couldn't.
     static constexpr int32_t kSendWaitMs = 10000;

@@ -75,7 +75,7 @@ int32_t CUpgradeJob::Step() {
         const bool bEnd = !HasBlock();
         const int32_t nResult = bEnd ? SendEnd() : SendBlock();
         if (nResult == kTransportQueueFull) return kStepPauseMs;  // then the same is sent again
-        if (nResult != kTransportDone && m_bRunning.exchange(false)) ReportProgress(0, kFailed);
+        if (nResult != kTransportDone && m_bRunning.exchange(false)) ReportProgress(0, QVNET_TRANSFER_FAILED);
         if (bEnd) break;
     }
     m_file.Close();
@@ -123,7 +123,7 @@ int32_t CUpgradeJob::SendEnd() {
     request->m_nBlockCount = static_cast<uint8_t>(m_file.GetReadCount());
     HoldMessages();  // the application hears of the end before it hears what the device makes of it
     const int32_t nResult = SendStep(request);
-    if (nResult == kTransportDone) ReportProgress(m_nSize, kAtEnd);
+    if (nResult == kTransportDone) ReportProgress(m_nSize, QVNET_TRANSFER_DONE);
     ReleaseMessages();
     return nResult;
 }
@@ -143,7 +143,7 @@ void CUpgradeJob::OnUpgradeAck(const CDevUpgrageAck& answer) {
     int32_t nTotal = 0;
     int32_t nPosition = 0;
     if (answer.IsDone() || answer.HasFailed()) {
-        nPosition = answer.IsDone() ? kAtEnd : kFailed;
+        nPosition = answer.IsDone() ? QVNET_TRANSFER_DONE : QVNET_TRANSFER_FAILED;
         m_bRunning = false;
     } else if (answer.m_nState == kProgressState) {
         nTotal = -1;
