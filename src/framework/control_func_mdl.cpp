@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cinttypes>
+#include <iterator>
 #include <utility>
 
 #include "framework/filter_func_mdls.h"
@@ -159,14 +160,16 @@ void CControlFuncMdl::DeviceConnect(const CDeviceEvent& device) {
         }
         return;
     }
+    std::vector<int32_t> operations;
     {
         std::lock_guard lock(m_mutex);
         const auto it = m_reconnecting.find(device.nLoginId);
         // Nobody waits for it, or it has been lost again since.
         if (it == m_reconnecting.end() || device.nLosses < it->second.nLosses) return;
+        operations = std::move(it->second.operations);
         m_reconnecting.erase(it);
     }
-    m_threads.Post(device.nLoginId, [this, device] { Restore(device); });
+    m_threads.Post(device.nLoginId, [=, this] { Restore(device, operations); });
 }
 
 // --- Lost sessions
@@ -197,7 +200,8 @@ milliseconds CControlFuncMdl::onDealBusiness() {
 void CControlFuncMdl::EndOrReconnect(const Offline& message, bool bEventsTold) {
     const CDeviceEvent& device = message->m_event;
     const int32_t nLoginID = device.nLoginId;
-    if (!GetRecord(nLoginID)) return;  // the application has logged out
+    const auto record = GetRecord(nLoginID);
+    if (!record) return;  // the application has logged out
     const auto callback = GetCallback(kDisconnectCallback);
     const bool bReconnect = device.bMayReconnect && GetCallback(kReconnectCallback);
     if (!bReconnect && !bEventsTold) return TellLastEvents(message);
@@ -211,10 +215,13 @@ void CControlFuncMdl::EndOrReconnect(const Offline& message, bool bEventsTold) {
         if (!bReconnect) DataCenter().AdmitWaitingDevices();
     });
     if (!bReconnect) return;
+    std::vector<int32_t> operations;
+    for (int32_t nKind = kPlaybackModule; nKind <= kLocalPlaybackModule; ++nKind)
+        std::ranges::copy(record->GetCommModules(nKind), std::back_inserter(operations));
     {
         std::lock_guard lock(m_mutex);
         Reconnecting& entry = m_reconnecting[nLoginID];
-        entry = {message->GetSrcCommMdl(), std::max(entry.nLosses, device.nLosses)};
+        entry = {message->GetSrcCommMdl(), std::max(entry.nLosses, device.nLosses), std::move(operations)};
     }
     m_worker.Wake();
 }
@@ -262,10 +269,12 @@ void CControlFuncMdl::HandleRecon() {
     }
 }
 
-// The device is back: asks again for what the login had from it.
-void CControlFuncMdl::Restore(const CDeviceEvent& device) {
+// The device is back: asks again for the live views and alarms that the login had from it. The application may already
+// have begun something new, which goes on.
+void CControlFuncMdl::Restore(const CDeviceEvent& device, const std::vector<int32_t>& operations) {
     const int32_t nLoginID = device.nLoginId;
-    CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(nLoginID, false);
+    for (const int32_t nHandle : operations)
+        DataCenter().ReleaseHandle(nHandle);
     const auto record = GetRecord(nLoginID);
     if (!record) return;
 

@@ -173,7 +173,7 @@ bool CSDKDataCenter::EndLogin(int32_t nLoginID, bool bLost) {
     const bool bUnknown = record && !record->IsLoginFinished();
     if (record) DelReverseDevice(record->GetReverseSerial(), node.mapped().strDeviceTag, bUnknown);
     UnregisterCommMdl(node.mapped().strDeviceTag);
-    CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(nLoginID, true);
+    CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(nLoginID);
     CancelCallbacks(nLoginID);
     lock.lock();
     m_endingLogins.erase(nLoginID);

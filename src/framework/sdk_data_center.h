@@ -65,6 +65,7 @@ class CSDKDataCenter : public CDataCenter {
     // Stops the handle's module and frees the handle. No callback of it begins afterwards, and one that runs is waited
     // for (CCallbackGate), also when the handle has been freed before.
     void FreeHandle(int32_t nCategory, int32_t nHandle);
+    void ReleaseHandle(int32_t nHandle);  // the same without the wait
     static int32_t GetHandleType(int32_t nHandle);  // its category, or 7
 
     // --- Devices that have registered themselves, by serial
@@ -117,7 +118,6 @@ class CSDKDataCenter : public CDataCenter {
 
     CSDKDataCenter();
     bool EndLogin(int32_t nLoginID, bool bLost);
-    void ReleaseHandle(int32_t nHandle);  // FreeHandle without its wait
     bool SetTag(std::string Login::*pTag, int32_t nLoginID, const std::string& strName);
     bool BindHandle(int32_t nHandle, int32_t nLoginID, const CoreFrame::CCommMdlRef& module);
     ReverseDevices TakeDevicesOf(int32_t nServerId);

@@ -128,7 +128,7 @@ void CSDKDataCenterEx::SetFreeHandle(std::function<void(int32_t)> freeHandle) {
     m_freeHandle = std::move(freeHandle);
 }
 
-void CSDKDataCenterEx::ReleaseDeviceModules(int32_t nLoginID, bool bRemoveLogin) {
+void CSDKDataCenterEx::ReleaseDeviceModules(int32_t nLoginID) {
     AX_OS::CRefPtr<IDeviceRecord> record;
     std::function<void(int32_t)> freeHandle;
     {
@@ -137,10 +137,10 @@ void CSDKDataCenterEx::ReleaseDeviceModules(int32_t nLoginID, bool bRemoveLogin)
         if (it == m_devices.end()) return;
         record = it->second;
         freeHandle = m_freeHandle;
-        if (bRemoveLogin) m_devices.erase(it);
+        m_devices.erase(it);
     }
     if (!freeHandle) return;
-    for (int32_t nCategory = bRemoveLogin ? 0 : 1; nCategory <= 6; ++nCategory) {
+    for (int32_t nCategory = 0; nCategory <= 6; ++nCategory) {
         for (const int32_t nHandle : record->GetCommModules(nCategory))
             freeHandle(nHandle);
     }

@@ -91,9 +91,8 @@ class CSDKDataCenterEx {
     }
     std::vector<int32_t> GetLoginIDs() const;
 
-    // Ends the operations of a login: all of them, and the login's record with them, or all but its live views, which a
-    // reconnection starts again.
-    void ReleaseDeviceModules(int32_t nLoginID, bool bRemoveLogin);
+    // Ends the operations of a login, and its record with them.
+    void ReleaseDeviceModules(int32_t nLoginID);
     // How a handle is freed; registered by whoever gives handles out.
     void SetFreeHandle(std::function<void(int32_t)> freeHandle);
 

@@ -76,7 +76,7 @@ class CTestLogin {
 
     void LogOut() {
         CSDKDataCenter::GetInstance().DelLogin(m_nId);
-        CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(m_nId, true);
+        CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(m_nId);
     }
     bool IsAccepted() const { return m_answer && m_answer->GetSubId() == "0" && m_answer->m_nResult == 0; }
     // The result and its reason; -1 without an answer, -2 without a connection.

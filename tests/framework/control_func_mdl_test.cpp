@@ -156,12 +156,14 @@ TEST_F(Control, LostSessionIsRestored) {
     EXPECT_TRUE(login.device->GetReceived().back().Cast<CInterDeviceReConnect>());
     EXPECT_EQ(m_nDisconnects, login.nId);
     EXPECT_EQ(m_nReconnects, 0);
+    const int32_t nNewQuery = m_center.AllocDataHandle(login.nId, 7);  // quicker than the news of the device's return
 
     Post<CInterDeviceConnect>(login);
     EXPECT_TRUE(Await([&] { return m_nReconnects == login.nId; }));
     EXPECT_EQ(view->m_nStarts, 1);
     EXPECT_EQ(login.api->m_alarmRequest, (std::array<uint8_t, 16>{2, 0, 0, 0xAB, 0xCD}));
     EXPECT_FALSE(m_center.GetDataHandle(nQuery).has_value());
+    EXPECT_TRUE(m_center.GetDataHandle(nNewQuery).has_value());
     EXPECT_TRUE(IsLoggedIn(login));
 
     // A device that dials in itself is not called back.

@@ -68,12 +68,9 @@ TEST_F(Store, FreesTheHandlesOfALogin) {
         m_store.GetDeviceInfo(1);  // must not lock up
     });
     m_store.AddDeviceInfo(1, new Record);
-    m_store.ReleaseDeviceModules(1, false);
-    EXPECT_EQ(freed, (std::vector<int32_t>{102, 202, 302, 402, 502, 602}));
     EXPECT_TRUE(m_store.GetDeviceInfo<Record>(1));
-    freed.clear();
-    m_store.ReleaseDeviceModules(1, true);
-    EXPECT_EQ(freed.size(), 7u);
+    m_store.ReleaseDeviceModules(1);
+    EXPECT_EQ(freed, (std::vector<int32_t>{2, 102, 202, 302, 402, 502, 602}));
     EXPECT_FALSE(m_store.GetDeviceInfo(1));
     m_store.SetFreeHandle(nullptr);
 }

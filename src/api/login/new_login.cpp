@@ -22,7 +22,7 @@ CNewLogin::CNewLogin() {
 CNewLogin::~CNewLogin() {
     if (!m_bKept && m_nLoginID > 0 && !DataCenter().DelLogin(m_nLoginID)) {
         // Somebody else has ended the login, maybe before it had a record.
-        CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(m_nLoginID, true);
+        CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(m_nLoginID);
     }
     if (--g_nNewLogins == 0) g_nNewLogins.notify_all();
 }
