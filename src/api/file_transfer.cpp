@@ -48,7 +48,7 @@ bool CheckTransferPath(const FileParam& param) {
     return ToResult(param.strFilePath.size() < CSDKFile::kMaxPath ? kSuccess : QVNET_ERROR_FILE) != 0;
 }
 
-// The login's handles are asked: a record of it elsewhere would outlast a reconnection, which frees them all.
+// The login's handles are asked: a record of it elsewhere would outlast a reconnection, which frees those of before.
 CRefPtr<CFileCommMdl> FindSoleTransfer(int32_t lLoginID, const FileJobTest& isOfKind) {
     const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return nullptr;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cinttypes>
-#include <iterator>
 #include <utility>
 
 #include "framework/filter_func_mdls.h"
@@ -160,16 +159,14 @@ void CControlFuncMdl::DeviceConnect(const CDeviceEvent& device) {
         }
         return;
     }
-    std::vector<int32_t> operations;
     {
         std::lock_guard lock(m_mutex);
         const auto it = m_reconnecting.find(device.nLoginId);
         // Nobody waits for it, or it has been lost again since.
         if (it == m_reconnecting.end() || device.nLosses < it->second.nLosses) return;
-        operations = std::move(it->second.operations);
         m_reconnecting.erase(it);
     }
-    m_threads.Post(device.nLoginId, [=, this] { Restore(device, operations); });
+    m_threads.Post(device.nLoginId, [this, device] { Restore(device); });
 }
 
 // --- Lost sessions
@@ -200,8 +197,7 @@ milliseconds CControlFuncMdl::onDealBusiness() {
 void CControlFuncMdl::EndOrReconnect(const Offline& message, bool bEventsTold) {
     const CDeviceEvent& device = message->m_event;
     const int32_t nLoginID = device.nLoginId;
-    const auto record = GetRecord(nLoginID);
-    if (!record) return;  // the application has logged out
+    if (!GetRecord(nLoginID)) return;  // the application has logged out
     const auto callback = GetCallback(kDisconnectCallback);
     const bool bReconnect = device.bMayReconnect && GetCallback(kReconnectCallback);
     if (!bReconnect && !bEventsTold) return TellLastEvents(message);
@@ -215,13 +211,10 @@ void CControlFuncMdl::EndOrReconnect(const Offline& message, bool bEventsTold) {
         if (!bReconnect) DataCenter().AdmitWaitingDevices();
     });
     if (!bReconnect) return;
-    std::vector<int32_t> operations;
-    for (int32_t nKind = kPlaybackModule; nKind <= kLocalPlaybackModule; ++nKind)
-        std::ranges::copy(record->GetCommModules(nKind), std::back_inserter(operations));
     {
         std::lock_guard lock(m_mutex);
         Reconnecting& entry = m_reconnecting[nLoginID];
-        entry = {message->GetSrcCommMdl(), std::max(entry.nLosses, device.nLosses), std::move(operations)};
+        entry = {message->GetSrcCommMdl(), std::max(entry.nLosses, device.nLosses)};
     }
     m_worker.Wake();
 }
@@ -271,9 +264,9 @@ void CControlFuncMdl::HandleRecon() {
 
 // The device is back: asks again for the live views and alarms that the login had from it. The application may already
 // have begun something new, which goes on.
-void CControlFuncMdl::Restore(const CDeviceEvent& device, const std::vector<int32_t>& operations) {
+void CControlFuncMdl::Restore(const CDeviceEvent& device) {
     const int32_t nLoginID = device.nLoginId;
-    for (const int32_t nHandle : operations)
+    for (const int32_t nHandle : device.operations)
         DataCenter().ReleaseHandle(nHandle);
     const auto record = GetRecord(nLoginID);
     if (!record) return;

@@ -48,7 +48,6 @@ class CControlFuncMdl final : public CoreFrame::CSvrFuncMdl {
     struct Reconnecting {
         std::string strModule;  // the device connection that shall connect again
         uint32_t nLosses = 0;
-        std::vector<int32_t> operations;  // what the session has left, by handle: ends when the device is back
     };
 
     // Opening sessions.
@@ -67,7 +66,7 @@ class CControlFuncMdl final : public CoreFrame::CSvrFuncMdl {
     void HandleRecon();
     void EndOrReconnect(const Offline& message, bool bEventsTold);
     void TellLastEvents(const Offline& message);
-    void Restore(const CDeviceEvent& device, const std::vector<int32_t>& operations);
+    void Restore(const CDeviceEvent& device);
 
     static constexpr int32_t kMaxThreads = 64;
 

@@ -7,6 +7,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "message/protocol_message.h"
 #include "runtime/json/json.h"
@@ -136,7 +137,9 @@ struct CDeviceEvent {
     int32_t nLoginId = 0;             // 0 for a device known only to a listening server
     bool bMayReconnect = false;       // false for a session that the device opened
     uint32_t nLosses = 0;             // of the login, up to this event: events may overtake each other
-    // From the device's answer to a login that has been restored, as its serial.
+    // Of a login that has been restored: the handles of what the sessions before have left, which ends now.
+    std::vector<int32_t> operations{};
+    // From the device's answer to it, as its serial.
     uint32_t nDeviceType = 0;
     uint32_t nVersion = 0;
 };

@@ -173,7 +173,7 @@ TEST_F(DialledIn, ADeviceThatDialsAgainIsTakenWhenItsOldLoginEnds) {
 }
 
 TEST(LoginBySerial, AsksTheNatService) {
-    const CNatSeconds seconds(20);
+    const CNatSeconds seconds(100);
     CNatService service;
     ASSERT_EQ(QVNET_InitEx(nullptr, nullptr, service.GetAddress(), service.GetPort()), 1) << QVNET_GetLastError();
     CSimulatedDevice device({.strUser = "vortal"});

@@ -367,11 +367,13 @@ TEST_F(CDeviceCommMdlLoss, RestoresTheLogin) {
     };
     int nLosses = 0;
     for (const auto& lose : losses) {
+        const int32_t nQuery = CSDKDataCenter::GetInstance().AllocDataHandle(login.m_nId, 7);
         lose();
         ++nLosses;
         ASSERT_TRUE(Await([&] { return m_nReconnects == nLosses; })) << nLosses;
         EXPECT_EQ(m_nDisconnects, nLosses);
         EXPECT_EQ(login.AskInfo(7), "SIM0000001");
+        EXPECT_FALSE(CSDKDataCenter::GetInstance().GetDataHandle(nQuery).has_value());
         device.WaitForLinks(CDeviceLink::kMain, 1);
         device.WaitForLinks(CDeviceLink::kMedia, 2);
     }

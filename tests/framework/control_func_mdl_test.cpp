@@ -158,7 +158,9 @@ TEST_F(Control, LostSessionIsRestored) {
     EXPECT_EQ(m_nReconnects, 0);
     const int32_t nNewQuery = m_center.AllocDataHandle(login.nId, 7);  // quicker than the news of the device's return
 
-    Post<CInterDeviceConnect>(login);
+    const CRefPtr<CInterDeviceConnect> back(new CInterDeviceConnect);
+    back->m_event = {"", "10.0.0.1", 80, 0, 0, login.nId, true, 0, {nQuery}};
+    login.device->PostPdu(back);
     EXPECT_TRUE(Await([&] { return m_nReconnects == login.nId; }));
     EXPECT_EQ(view->m_nStarts, 1);
     EXPECT_EQ(login.api->m_alarmRequest, (std::array<uint8_t, 16>{2, 0, 0, 0xAB, 0xCD}));

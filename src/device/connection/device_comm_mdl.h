@@ -242,6 +242,7 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
         bool bReported = false;    // the device is known to be there
         uint32_t nLosses = 0;      // that have been reported
         std::string strRequester;
+        std::vector<int32_t> operations;  // the handles of what the sessions before have left
     };
     mutable std::mutex m_loginMutex;
     Login m_login;

@@ -1,6 +1,9 @@
 // Logging in to a device, for the first time and again after its connection was lost.
+#include <algorithm>
 #include <ctime>
+#include <iterator>
 #include <utility>
+#include <vector>
 
 #include "device/connection/device_comm_mdl.h"
 #include "framework/sdk_data_center.h"
@@ -25,6 +28,15 @@ std::string GetDigest(const std::string& strText) {
 // For the password or the name, or because the account is locked.
 bool IsUserRefused(const CDvripLoginAck& answer) {
     return answer.m_nResult == 1 && (answer.m_nReason == 0 || answer.m_nReason == 1 || answer.m_nReason == 4);
+}
+
+// The handles of all but the live views, which go on.
+std::vector<int32_t> GetOperations(int32_t nLoginID) {
+    std::vector<int32_t> operations;
+    const auto record = CSDKDataCenterEx::GetInstance().GetDeviceInfo(nLoginID);
+    for (int32_t nKind = kPlaybackModule; record && nKind <= kLocalPlaybackModule; ++nKind)
+        std::ranges::copy(record->GetCommModules(nKind), std::back_inserter(operations));
+    return operations;
 }
 
 }  // namespace
@@ -104,9 +116,11 @@ int32_t CDeviceCommMdl::OpenForLogin(bool bBegin) {
         ForgetSession();
         const auto apiMdl = CSDKDataCenter::GetInstance().GetApiCommMdl(request->m_nLoginId);
         if (apiMdl) apiMdl->OnSessionOver();
+        auto operations = GetOperations(request->m_nLoginId);  // nothing new can begin before the device is back
         // One of the old links may have reported its end meanwhile.
         lock.lock();
         m_login.eState = kConnecting;
+        m_login.operations = std::move(operations);
         lock.unlock();
         if (!request->m_strHostName.empty()) {
             if (!m_hostLookup) m_hostLookup.emplace(request->m_strHostName);
@@ -409,6 +423,10 @@ void CDeviceCommMdl::ReportReconnection(uint32_t nLosses) {
     message->m_event.nPort = info.nPort;
     message->m_event.nLoginId = info.nLoginId;
     message->m_event.nLosses = nLosses;
+    {
+        std::lock_guard lock(m_loginMutex);
+        message->m_event.operations = m_login.operations;
+    }
     message->m_event.strSerial = info.strSerial;
     message->m_event.nDeviceType = info.nDeviceType;
     message->m_event.nVersion = info.nVersion;
