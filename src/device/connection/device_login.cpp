@@ -116,7 +116,7 @@ int32_t CDeviceCommMdl::OpenForLogin(bool bBegin) {
         ForgetSession();
         const auto apiMdl = CSDKDataCenter::GetInstance().GetApiCommMdl(request->m_nLoginId);
         if (apiMdl) apiMdl->OnSessionOver();
-        auto operations = GetOperations(request->m_nLoginId);  // nothing new can begin before the device is back
+        auto operations = GetOperations(request->m_nLoginId);  // none of the new session: the device can't be asked yet
         // One of the old links may have reported its end meanwhile.
         lock.lock();
         m_login.eState = kConnecting;
