@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cinttypes>
-#include <utility>
 
 #include "framework/filter_func_mdls.h"
 #include "framework/sdk_data_center.h"

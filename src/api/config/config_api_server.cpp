@@ -1,6 +1,5 @@
 #include "api/config/config_api_server.h"
 
-#include <algorithm>
 #include <array>
 #include <cstring>
 #include <string_view>
