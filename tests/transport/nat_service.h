@@ -6,6 +6,7 @@
 #pragma once
 
 #include <arpa/inet.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <functional>
@@ -32,14 +33,12 @@ class CNatSeconds {
 class CNatService {
   public:
     static constexpr const char* kServers[] = {"127.0.0.2", "127.0.0.3"};
-    static constexpr const char* kRelay = "127.0.0.4";
-    static constexpr const char* kPath = "127.0.0.5";
     static constexpr const char* kKey = "0123456789abcdef0123456789abcd";
 
     CNatService() {
         for (size_t i = 0; i < 2; ++i)
             m_servers[i] = Bind(kServers[i]);
-        m_relay = Bind(kRelay);
+        m_relay = Bind(m_strRelay.c_str());
         m_thread = std::thread([this] { Run(); });
     }
     ~CNatService() {
@@ -260,19 +259,19 @@ class CNatService {
             m_paths.push_back(std::make_unique<Path>());
             pPath = m_paths.back().get();
             for (auto& socket : pPath->sockets)
-                socket = Bind(kPath);
+                socket = Bind(m_strPath.c_str());
         }
         pPath->ends[nEnd] = packet.GetSource();
 
         Bytes forwarded(packet.GetBytes().begin(), packet.GetBytes().end());
         CFieldWriter fields(forwarded.data(), forwarded.size());
-        fields.TextAt(208, 16, kPath);
+        fields.TextAt(208, 16, m_strPath);
         fields.U16At(224, GetLocalPort(pPath->sockets[1 - nEnd]));
         fields.TextAt(228, 100, "");
         fields.TextAt(364, 100, "");
         if (m_nVersion) fields.U32At(356, m_nVersion);
         if (m_bRelay) {
-            fields.TextAt(332, 16, kRelay);
+            fields.TextAt(332, 16, m_strRelay);
             fields.U16At(348, GetLocalPort(m_relay));
         }
         // A request goes to where the peer has registered, an answer to where the request came from.
@@ -334,12 +333,20 @@ class CNatService {
         }
     }
 
+    // An address of this process alone, whose number is below 1 << 22. Nothing in a stream's packets tells whose they
+    // are, so a link would take what another process's service still sends to the port that it has got.
+    static std::string MakeOwnAddress(uint32_t nFirst) {
+        return Ipv4ToText(htonl(127U << 24 | nFirst << 16 | static_cast<uint32_t>(getpid())));
+    }
+
     struct Less {
         bool operator()(const CNetAddress& a, const CNetAddress& b) const {
             return std::pair(a.nAddress, a.nPort) < std::pair(b.nAddress, b.nPort);
         }
     };
 
+    const std::string m_strRelay = MakeOwnAddress(64);
+    const std::string m_strPath = MakeOwnAddress(128);
     CFileDescriptor m_servers[2];
     CFileDescriptor m_relay;
     CWakeSignal m_wake;
