@@ -1,6 +1,7 @@
 // Logging in, in every way, and being refused for every reason.
 #include "api/api_test.h"
 #include "device/endpoint/sdk_device_info.h"
+#include "runtime/library_log.h"
 #include "simulator/alarm_source.h"
 #include "transport/nat_service.h"
 
@@ -151,7 +152,8 @@ TEST_F(DialledIn, ALoginThatFailsEndsTheDeviceAndTellsIt) {
 }
 
 TEST_F(DialledIn, ADeviceThatDialsAgainIsTakenWhenItsOldLoginEnds) {
-    Intervals().nOfflineHoldMs = 500;
+    Intervals().nOfflineHoldMs = 1000;
+    const CLibraryLog log;
     m_device.Register(m_nPort);
     ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT)));
     int32_t lLoginID = LogIn("simulated").lLoginID;
@@ -161,6 +163,9 @@ TEST_F(DialledIn, ADeviceThatDialsAgainIsTakenWhenItsOldLoginEnds) {
         m_device.Register(m_nPort);  // is lost again, too
         m_device.DropLinks();
         m_device.Register(m_nPort);
+        // The two dial at once, and a further link must not overtake them.
+        ASSERT_TRUE(log.AwaitLine("DeviceOffline", i));
+        ASSERT_TRUE(log.AwaitLine("REPEAT", 2 * i));
         m_device.RegisterSub(m_nPort, 2, 0);
         ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT), i + 1));
         EXPECT_TRUE(m_events.Has(Event("lost", lLoginID)));

@@ -2,7 +2,7 @@
 
 #include "device/asked_device.h"
 #include "device/raw_client.h"
-#include "runtime/diagnostics.h"
+#include "runtime/library_log.h"
 #include "runtime/settings.h"
 
 namespace {
@@ -12,21 +12,11 @@ using testing::ElementsAre;
 class ListeningServer : public SessionFixture {
   protected:
     ListeningServer() {
-        std::array<uint32_t, CSDKDataCenterEx::kSwitches> switches{};
-        switches[1] = 1;  // the log goes to the sink
-        CSDKDataCenterEx::GetInstance().SetSwitches(switches);
-        SetDiagnosticSink([pLog = m_pLog](std::string_view strLine) {
-            std::lock_guard lock(pLog->mutex);
-            pLog->strText += strLine;
-        });
         m_nId = CSDKDataCenter::GetInstance().AddListenServer(m_server);
         m_server->SetServiceCallback(m_nId, OnService, this);
         EXPECT_GT(m_server->StartListen("127.0.0.1", 0), 0);
     }
-    ~ListeningServer() override {
-        CSDKDataCenter::GetInstance().DelListenServer(m_nId);
-        SetDiagnosticSink(nullptr);
-    }
+    ~ListeningServer() override { CSDKDataCenter::GetInstance().DelListenServer(m_nId); }
     static void OnService(int32_t nServerId, const char* szAddress, uint16_t nPort, int32_t nEvent,
                           const ServiceInfo* pInfo, uint32_t, void* pUser) {
         auto& self = *static_cast<ListeningServer*>(pUser);
@@ -38,13 +28,6 @@ class ListeningServer : public SessionFixture {
     std::vector<std::string> GetEvents() {
         std::lock_guard lock(m_eventMutex);
         return m_events;
-    }
-    bool HasLog(const std::string& strText) {
-        std::lock_guard lock(m_pLog->mutex);
-        return m_pLog->strText.find(strText) != std::string::npos;
-    }
-    bool WaitForLog(const std::string& strText) {
-        return Await([&] { return HasLog(strText); });
     }
     static CDeviceFrame MakeRegistration(const std::string& strSerial, size_t nSize = 192) {
         std::string strRecord(192, '\0');
@@ -58,16 +41,11 @@ class ListeningServer : public SessionFixture {
         return CDeviceFrame(0xB4, strRecord).Set8(8, 7).Set8(9, 1);
     }
 
+    const CLibraryLog m_log;
     const AX_OS::CRefPtr<CSDKTcpServer> m_server{new CSDKTcpServer};
     int32_t m_nId = 0;
     std::mutex m_eventMutex;
     std::vector<std::string> m_events;
-    // A thread of the library may still write to it when the test is over.
-    struct CLog {
-        std::mutex mutex;
-        std::string strText;
-    };
-    const std::shared_ptr<CLog> m_pLog = std::make_shared<CLog>();
 };
 
 TEST_F(ListeningServer, GivesADeviceItsConnection) {
@@ -79,7 +57,7 @@ TEST_F(ListeningServer, GivesADeviceItsConnection) {
     EXPECT_EQ(device.Receive().GetCommand(), 0xA1);  // a heartbeat: the connection has an owner
     // A login finds it by the name that the application was told.
     EXPECT_TRUE(CSDKDataCenter::GetInstance().GetReverseDevice(std::string(31, 'S'), false));
-    EXPECT_TRUE(WaitForLog("peer = 127.0.0.1"));
+    EXPECT_TRUE(m_log.AwaitLine("peer = 127.0.0.1"));
 
     EXPECT_TRUE(CSDKDataCenter::GetInstance().DelListenServer(m_nId));
     EXPECT_TRUE(device.IsAtEnd());
@@ -90,23 +68,23 @@ TEST_F(ListeningServer, GivesADeviceItsConnection) {
 TEST_F(ListeningServer, KeepsUnregisteredConnectionsOpen) {
     CRawClient device(m_server->GetLocalPort());
     device.Send(MakeRegistration("SERIAL").Set8(8, 6));
-    EXPECT_TRUE(WaitForLog("CSDKTcpServer::DealWithRegister ERROR."));
+    EXPECT_TRUE(m_log.AwaitLine("CSDKTcpServer::DealWithRegister ERROR."));
     device.Send(MakeRegistration("SERIAL", 191));
-    EXPECT_TRUE(WaitForLog("A reverse device serial == NULL, MAC = ."));
+    EXPECT_TRUE(m_log.AwaitLine("A reverse device serial == NULL, MAC = ."));
     device.Send(MakeRegistration("S"));
-    EXPECT_TRUE(WaitForLog("A reverse device serial == NULL, MAC = the MAC."));
+    EXPECT_TRUE(m_log.AwaitLine("A reverse device serial == NULL, MAC = the MAC."));
     device.Send(MakeRegistration("SERIAL").Set8(9, 3).Set16(10, 2));
-    EXPECT_TRUE(WaitForLog("A reverse sub link can't find device, serial = SERIAL."));
+    EXPECT_TRUE(m_log.AwaitLine("A reverse sub link can't find device, serial = SERIAL."));
     device.Send(MakeRegistration("SERIAL"));
     EXPECT_EQ(device.Receive().GetCommand(), 0xA1);
 
     CRawClient second(m_server->GetLocalPort());
     second.Send(MakeRegistration("SERIAL"));
-    EXPECT_TRUE(WaitForLog("queue size = 1."));
+    EXPECT_TRUE(m_log.AwaitLine("queue size = 1."));
     second.Send(MakeRegistration("SERIAL"));
     second.Send(CDeviceFrame(0xB1));
     EXPECT_TRUE(second.IsAtEnd());
-    EXPECT_FALSE(HasLog("queue size = 2."));  // a connection counts once
+    EXPECT_FALSE(m_log.Has("queue size = 2."));  // a connection counts once
     EXPECT_TRUE(Await([&] { return !GetEvents().empty(); }));
     EXPECT_THAT(GetEvents(), ElementsAre("1 SERIAL 10.0.0.9 8 8080"));
 }
@@ -119,7 +97,7 @@ TEST_F(ListeningServer, ReadsNothingOfADeviceBeforeItsLogin) {
         device.Send(CDeviceFrame(0xF6, "no JSON").Set32(16, 7));
     }
     EXPECT_TRUE(Await([&] { return GetEvents().size() == 2; }));
-    EXPECT_FALSE(HasLog("createF6PDU"));
+    EXPECT_FALSE(m_log.Has("createF6PDU"));
 }
 
 TEST_F(ListeningServer, KeepsNoMoreWaitingLinksThanADeviceCanUse) {
@@ -133,7 +111,7 @@ TEST_F(ListeningServer, KeepsNoMoreWaitingLinksThanADeviceCanUse) {
             links.back()->Send(MakeRegistration("SERIAL").Set8(9, 2));
         const std::string strMark = "MARK" + std::to_string(i) + ".";
         links.back()->Send(MakeRegistration(strMark).Set8(9, 2));
-        EXPECT_TRUE(WaitForLog("can't find device, serial = " + strMark));
+        EXPECT_TRUE(m_log.AwaitLine("can't find device, serial = " + strMark));
     }
     // Those that wait end with their device. The last one is still free to be another.
     CSDKDataCenter::GetInstance().DelReverseDevice("SERIAL");
@@ -163,7 +141,7 @@ TEST_F(ListeningServer, GivesASerialToOneDeviceOnly) {
         devices.push_back(std::make_unique<CRawClient>(m_server->GetLocalPort()));
     for (const auto& pDevice : devices)
         pDevice->Send(MakeRegistration("SERIAL"));
-    EXPECT_TRUE(WaitForLog("queue size = 19."));
+    EXPECT_TRUE(m_log.AwaitLine("queue size = 19."));
     EXPECT_TRUE(Await([&] { return GetEvents().size() == 1; }));
 }
 
