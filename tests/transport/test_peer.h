@@ -110,7 +110,7 @@ class CRecorder : public ISDKTPListener {
         std::lock_guard lock(m_mutex);
         return m_texts.size();
     }
-    uint32_t m_nClientId = 0;
+    std::atomic<uint32_t> m_nClientId{0};
 
   private:
     const Action m_action;
