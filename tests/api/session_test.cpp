@@ -115,7 +115,8 @@ TEST_F(SessionTest, NothingIsSentWhileTheDeviceRefusesTheNewLogin) {
         EXPECT_EQ(QVNET_SetupRecordState(lLoginID, "\1", 1), 0);
         std::this_thread::sleep_for(5ms);
     }
-    EXPECT_EQ(device.CountRequests(), device.CountRequests(0xD2));
+    for (const CDeviceRequest& request : device.GetRequests())
+        EXPECT_THAT(request.GetCommand(), testing::AnyOf(0xD2, 0xA1));  // signs of life go on
     device.StopDisturbing();
     EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID)));
     EXPECT_EQ(QVNET_SetupRecordState(lLoginID, "\1", 1), 1);
