@@ -289,8 +289,10 @@ void CPlayPort::PlaySound(const PlayPacket& packet, const Wanted& wanted) {
     SoundBlock block = m_soundDecoder.Decode(packet.format, *packet.pData);
     if (block.samples.empty()) return;
 
-    if (wanted.pSpeaker && !wanted.bPaused && wanted.nSpeed == 0) {
-        wanted.pSpeaker->Play(block.samples, block.nSampleRate, wanted.nVolume, IsLive());
+    // The packet may have come after this turn had begun: what was set before it counts.
+    const Wanted sound = GetWanted();
+    if (sound.pSpeaker && !wanted.bPaused && wanted.nSpeed == 0) {
+        sound.pSpeaker->Play(block.samples, block.nSampleRate, sound.nVolume, IsLive());
     }
     const StreamTime length = StreamTime(1s) * std::ssize(block.samples) / block.nSampleRate;
     m_soundSincePicture += length;
