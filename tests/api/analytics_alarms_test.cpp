@@ -1,10 +1,8 @@
-#include <array>
 #include <atomic>
 #include <tuple>
 
 #include "alarm_test.h"
-#include "runtime/data_center_ex.h"
-#include "runtime/diagnostics.h"
+#include "runtime/library_log.h"
 
 namespace {
 
@@ -167,19 +165,13 @@ TEST_F(AnalyticsAlarmsTest, StrayPicturesGiveWayAndThenTheNewestIsRefused) {
     SendAlarm(1, 0);
     EXPECT_EQ(m_told.Take(1), Lines{"1 0"});
 
-    std::atomic<bool> bRefused = false;
-    SetDiagnosticSink(
-        [&](std::string_view strLine) { bRefused = bRefused || strLine.find("alarms.limit") != strLine.npos; });
-    std::array<uint32_t, CSDKDataCenterEx::kSwitches> switches{0, 1};
-    CSDKDataCenterEx::GetInstance().SetSwitches(switches);
+    const CLibraryLog log;
     m_told.Block(true);
     for (uint32_t nId = 10; nId < 14; ++nId) {
         SendAlarm(nId, 1);
         SendPicture(nId, strPicture);
     }
-    EXPECT_TRUE(Await([&] { return bRefused.load(); }));
-    CSDKDataCenterEx::GetInstance().SetSwitches(switches = {});
-    SetDiagnosticSink(nullptr);
+    EXPECT_TRUE(log.AwaitLine("alarms.limit"));
     m_told.Block(false);
     EXPECT_EQ(m_told.Take(3), (Lines{"10 1 100000", "11 1 100000", "12 1 100000"}));
 

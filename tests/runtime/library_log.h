@@ -21,8 +21,8 @@ class CLibraryLog {
         });
     }
     ~CLibraryLog() {
-        SetDiagnosticSink(nullptr);
         Switch(0);
+        SetDiagnosticSink(nullptr);
     }
 
     int CountOf(const std::string& strText) const {
