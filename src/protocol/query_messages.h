@@ -6,6 +6,8 @@
 
 class CDevSystemInfo final : public CDvripRequest<CDevSystemInfo, 0xA4, class CDevSystemInfoAck> {
   public:
+    static constexpr uint8_t kSerialNumber = 7;  // a type
+
     uint8_t m_nType = 0;
     uint8_t m_nByte12 = 0;  // 255 for type 4
     uint8_t m_nByte20 = 0;  // 1 for type 31

@@ -22,7 +22,8 @@
 
 class CCommonF6ApiServer : public CApiServer<CCommonF6ApiServer> {
   public:
-    // Whether the device has a group of methods (EF6Group). Sets no last error.
+    // Whether the device has a group of methods (EF6Group). A device that was busy during the login is asked once more,
+    // and waited for: that may take seconds. Sets no last error.
     static bool IsSupportF6(int32_t lLoginID, int32_t nGroup);
     // The same as the reason of a failure: 0, QVNET_ERROR_INVALID_HANDLE without a login, or what is given.
     static uint32_t CheckF6(int32_t lLoginID, int32_t nGroup = kF6Any, uint32_t nMissing = QVNET_ERROR_NO_F6);

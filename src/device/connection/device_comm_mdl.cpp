@@ -43,7 +43,7 @@ bool CDeviceCommMdl::Poll() {
     m_fragments.Sweep();
     for (const auto& pFeature : m_features)
         pFeature->Poll();
-    if (!Offer(&CDeviceFeature::ExpectsLinkLoss)) CountHeldLoss();
+    if (!Offer(&CDeviceFeature::ExpectsLinkLoss)) ReportHeldLoss();
     // A look at the links is only worth its time when a heartbeat may be due, or overdue.
     const auto now = Clock::now();
     if (now < m_nextCheck) return false;

@@ -160,7 +160,7 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
 
     void CInterOnDisconnect(const CoreFrame::CPduRef& event);
     void OnLinkLost(uint32_t nSlot);
-    void CountHeldLoss();
+    void ReportHeldLoss();
     bool NeedsMainLink();
 
     // --- Logging in (device_login.cpp)

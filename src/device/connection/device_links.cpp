@@ -358,7 +358,7 @@ void CDeviceCommMdl::OnLinkLost(uint32_t nSlot) {
 }
 
 // The device may do without a link for a while, but it doesn't open it again by itself.
-void CDeviceCommMdl::CountHeldLoss() {
+void CDeviceCommMdl::ReportHeldLoss() {
     const uint32_t nSlot = m_nHeldLoss.exchange(kMainLink);
     if (nSlot != kMainLink) OnLinkLost(nSlot);
 }

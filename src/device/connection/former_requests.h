@@ -21,8 +21,8 @@ class CFormerRequests {
     // Whether an answer is theirs, and not that to the request that waits. Each is taken once.
     bool Take(const CDvripPDU& answer, const CoreFrame::CPduRef& waits);
     // Whether an answer that looks right could still be theirs.
-    bool LeaveDoubt() const { return Clock::now() < m_doubtEnd; }
-    bool IsEmpty() const { return m_strLast.empty() && m_givenUp.empty() && !LeaveDoubt(); }
+    bool IsAnswerInDoubt() const { return Clock::now() < m_doubtEnd; }
+    bool IsEmpty() const { return m_strLast.empty() && m_givenUp.empty() && !IsAnswerInDoubt(); }
     bool IsLongAgo() const;
 
   private:

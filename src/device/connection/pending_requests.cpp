@@ -16,8 +16,7 @@ using std::chrono::milliseconds;
 
 namespace {
 
-constexpr uint8_t kSerialNumber = 7;  // among the system's information
-constexpr CPendingRequests::Key kFenceKey{CDevSystemInfo::kCommand, kSerialNumber};
+constexpr CPendingRequests::Key kFenceKey{CDevSystemInfo::kCommand, CDevSystemInfo::kSerialNumber};
 
 // Whether all requests of the key ask the same, or it is one request's own.
 bool TellsAll(const CPendingRequests::Key& key) {
@@ -94,7 +93,7 @@ std::optional<CPendingRequests::Entry> CPendingRequests::TakeNext(const Key& key
     line.sent = std::move(line.waiting.front());
     line.waiting.pop_front();
     line.sent.begin = now;
-    line.sent.bTells = !TellsAll(key) && !line.former.LeaveDoubt();
+    line.sent.bTells = !TellsAll(key) && !line.former.IsAnswerInDoubt();
     return line.sent;
 }
 
@@ -138,7 +137,7 @@ void CPendingRequests::AwaitFence(const Key& key) {
 
 bool CPendingRequests::AskSerialNumber() {
     const auto question = CDevSystemInfo::Create();
-    question->m_nType = kSerialNumber;
+    question->m_nType = CDevSystemInfo::kSerialNumber;
     return m_sender(question, question->Encode());
 }
 
@@ -157,7 +156,7 @@ CPduRef CPendingRequests::Take(const Key& key, const CDvripPDU* pAnswer) {
         Line& line = it->second;
         if (pAnswer && line.former.Take(*pAnswer, line.sent.request)) return nullptr;
         sent = std::exchange(line.sent, {});
-        if (line.former.LeaveDoubt()) sent.request->SetInDoubt();
+        if (line.former.IsAnswerInDoubt()) sent.request->SetInDoubt();
         line.former.OnAnswered(sent.request, pAnswer);
     }
     if (sent.bTells) m_fence.OnOtherAnswer(sent.begin, sent.end);

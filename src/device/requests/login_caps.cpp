@@ -15,6 +15,7 @@
 #include "f6/device_information.h"
 #include "platform/player_loader.h"
 #include "protocol/login_kinds.h"
+#include "protocol/query_messages.h"
 #include "runtime/address.h"
 #include "runtime/byte_reader.h"
 #include "runtime/intervals.h"
@@ -34,7 +35,7 @@ namespace {
 constexpr uint32_t kWaitMs = 1000;
 constexpr uint32_t kShortWaitMs = 500;
 constexpr uint32_t kLastWaitMs = 100;  // after a reconnection, once the device has kept silent
-constexpr int32_t kSerialNumber = 7;
+constexpr int32_t kSerialNumber = CDevSystemInfo::kSerialNumber;
 
 template <size_t N>
 void SetIfGiven(char (&szField)[N], const char* szText) {

@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "device/requests/device_requests.h"
+#include "protocol/query_messages.h"
 #include "runtime/data_center_ex.h"
 #include "runtime/error_codes.h"
 #include "runtime/intervals.h"
@@ -11,7 +12,7 @@
 uint32_t ReadBeforeWriting(int32_t nLoginID, CSDKDeviceInfo& device, const std::string& strSetting, uint32_t nWaitMs,
                            const std::function<uint32_t(uint32_t nWaitMs)>& ask, bool& bPaused) {
     using Clock = std::chrono::steady_clock;
-    constexpr int32_t kSerialNumber = 7;
+    constexpr int32_t kSerialNumber = CDevSystemInfo::kSerialNumber;
     const uint32_t nFirst = ask(nWaitMs);
     if (nFirst != QVNET_ERROR_NO_ANSWER) device.SetUntold(strSetting, false);
     if (nFirst != QVNET_ERROR_NO_ANSWER || device.IsUntold(strSetting)) return nFirst;

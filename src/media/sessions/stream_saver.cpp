@@ -14,7 +14,8 @@
 #include "runtime/intervals.h"
 #include "runtime/threads.h"
 
-// Has the files, unless another thread has kept them for too long.
+// Has the files, unless another thread has kept them for too long. A timed mutex would do, but the thread sanitizer
+// doesn't know that one.
 class CStreamSaver::CTurn {
   public:
     explicit CTurn(CStreamSaver& saver) : m_saver(saver) {
