@@ -21,14 +21,18 @@ class CNameServers {
         m_addresses[strName] = szAddress;
     }
     void SetSilent(const std::string& strName, bool bSilent) {
-        std::lock_guard lock(m_mutex);
+        std::unique_lock lock(m_mutex);
         if (bSilent) m_silent.insert(strName);
         if (!bSilent) m_silent.erase(strName);
         m_changed.notify_all();
+        m_changed.wait(lock, [&] { return bSilent || m_nWaiting == 0; });  // those who had to wait have their answers
     }
     std::string Resolve(const std::string& strName) {
         std::unique_lock lock(m_mutex);
+        ++m_nWaiting;
         m_changed.wait(lock, [&] { return !m_silent.contains(strName); });
+        --m_nWaiting;
+        m_changed.notify_all();
         const auto it = m_addresses.find(strName);
         return it == m_addresses.end() ? strName : it->second;
     }
@@ -38,12 +42,15 @@ class CNameServers {
     std::condition_variable m_changed;
     std::map<std::string, std::string> m_addresses;
     std::set<std::string> m_silent;
+    int m_nWaiting = 0;
 };
 
 // Another host that takes connections at a device's port.
 class COtherHost {
   public:
     COtherHost(uint32_t nAddress, uint16_t nPort) : m_socket(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0)) {
+        const int nOn = 1;  // for the port of a device that is off
+        setsockopt(m_socket.Get(), SOL_SOCKET, SO_REUSEADDR, &nOn, sizeof(nOn));
         sockaddr_in address{};
         address.sin_family = AF_INET;
         address.sin_port = htons(nPort);
@@ -51,8 +58,9 @@ class COtherHost {
         EXPECT_EQ(bind(m_socket.Get(), reinterpret_cast<const sockaddr*>(&address), sizeof(address)), 0);
         EXPECT_EQ(listen(m_socket.Get(), 5), 0);
     }
+    bool TakeConnection() const { return bool(CFileDescriptor(accept(m_socket.Get(), nullptr, nullptr))); }
     bool AwaitConnection() const {
-        return Await([this] { return bool(CFileDescriptor(accept(m_socket.Get(), nullptr, nullptr))); });
+        return Await([this] { return TakeConnection(); });
     }
 
   private:
@@ -102,12 +110,40 @@ TEST_F(HostNames, HoldNobodyUpWhenTheirServersAreSilent) {
     device.DropLinks();
     for (const int32_t lLoginID : logins)
         EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID)));  // at their last address
-    // The late answer is of use to the next attempt.
     const COtherHost other(INADDR_LOOPBACK + 1, device.GetPort());
     m_names.Set("camera.test", "127.0.0.2");
     m_names.SetSilent("camera.test", false);
     device.DropLinks();
     EXPECT_TRUE(other.AwaitConnection());
+    Intervals().nSubConnectMs = 1500;
+}
+
+// By then another camera may have the address.
+TEST_F(HostNames, AreNotTakenFromLateAnswersToTheLossBefore) {
+    Intervals().nSubConnectMs = 300;
+    CSimulatedDevice device;
+    const int32_t lLoginID = LogInByName(device);
+    m_names.SetSilent("camera.test", true);
+    device.DropLinks();
+    ASSERT_TRUE(m_events.AwaitEvent(Event("back", lLoginID)));  // at its last address
+    const COtherHost other(INADDR_LOOPBACK + 1, device.GetPort());
+    m_names.Set("camera.test", "127.0.0.2");
+    m_names.SetSilent("camera.test", false);
+    m_names.Set("camera.test", "127.0.0.1");
+    device.DropLinks();
+    EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID), 2));
+    EXPECT_FALSE(other.TakeConnection());
+
+    // Nor is a late failure an answer.
+    m_names.SetSilent("camera.test", true);
+    device.GoOffline();
+    const COtherHost last(INADDR_LOOPBACK, device.GetPort());
+    EXPECT_TRUE(last.AwaitConnection());
+    m_names.Set("camera.test", "");
+    m_names.SetSilent("camera.test", false);
+    m_names.Set("camera.test", "127.0.0.2");
+    EXPECT_TRUE(other.AwaitConnection());
+    EXPECT_FALSE(last.TakeConnection());
     Intervals().nSubConnectMs = 1500;
 }
 

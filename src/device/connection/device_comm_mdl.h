@@ -224,7 +224,7 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
 
     // For the link work only, of a login by serial or by host name.
     Clock::time_point m_openingFor;                  // the begin of that login
-    std::optional<CHostLookup> m_hostLookup;         // until it is answered, maybe by a later login
+    std::optional<CHostLookup> m_hostLookup;         // until it is answered, or a login succeeds
     std::optional<CNatAddressQuery> m_addressQuery;  // until it is answered
     Clock::time_point m_directEnd;                   // when the device's own address is given up
 

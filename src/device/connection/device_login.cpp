@@ -123,7 +123,10 @@ int32_t CDeviceCommMdl::OpenForLogin(bool bBegin) {
         m_login.operations = std::move(operations);
         lock.unlock();
         if (!request->m_strHostName.empty()) {
-            if (!m_hostLookup) m_hostLookup.emplace(request->m_strHostName);
+            std::string strLate;  // a question that has failed since the last attempt is asked again
+            if (!m_hostLookup || (m_hostLookup->Poll(strLate) && strLate.empty())) {
+                m_hostLookup.emplace(request->m_strHostName);
+            }
             return 1;
         }
     }
@@ -361,6 +364,7 @@ void CDeviceCommMdl::FinishLogin() {
     const auto answer = std::exchange(m_login.answer, nullptr);
     lock.unlock();
     if (!answer) return;
+    m_hostLookup.reset();  // the next loss may be days away
     if (bLost || !OpenSubLinks()) RefuseSubLinks(*answer);
     EndLogin(answer);
 }
