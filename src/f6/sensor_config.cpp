@@ -136,8 +136,8 @@ void WriteSwitches(CJsonRef object, const ALARM_OUT_CFG& output) {
 
 JSON_TABLE(AlarmOutput, ALARM_OUT_CFG) = {
     FIELD_AS("DeviceEnable", bDeviceEnable).Flag(),
+    FIELD_AS("ChannelType", nContact).Words(kContacts, 1, "NC"),  // devices may have either, or both
     FIELD_AS("SensorType", nContact).Words(kContacts, 1, "NC"),
-    FIELD_AS("ChannelType", nContact).Words(kContacts, 1, "NC").WriteOnly(),  // devices may look for either
     FIELD_AS("Name", szName),
     FIELD_AS("Type", szType),
     FIELD_AS("Mode", nMode),

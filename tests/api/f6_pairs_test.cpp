@@ -181,6 +181,10 @@ std::vector<CPair> F6Pairs::GetPairs() const {
             ListOf(3, "{'TimeSwitchDate':" + ListOf(20, "'083000'") + ",'TimeSwitchDurationTime':" + Numbers(20) + "," +
                           strTexts + "}"),
             3, [](auto* p) { p[1].switches[15].nHour = 9; }, "[1].TimeSwitchDate[15]=\"093000\" "),
+        // Devices call its contact one way or the other.
+        Config<ALARM_OUT_CFG>(
+            QVNET_CONFIG_ALARM_OUTPUTS, -1, "AlarmOut", ListOf(2, "{'ChannelType':'NC'," + strTexts + "}"), 2,
+            [](auto* p) { p[1].nContact = 0; }, "[1].ChannelType=\"NO\" [1].SensorType=\"NO\" "),
         Config<COMM_ATTR_CFG>(
             QVNET_CONFIG_SERIAL_PORTS, -1, "Comm",
             ListOf(40, "{'Port':1,'ProtocolName':'" + kLong + "','Attribute':[14400,8,'None','1']," + kOwn + "}"), 1,
