@@ -66,9 +66,10 @@ enum {
 };
 
 /*
- * A disk is meant by its place in QVNET_DISK_STATE. An F6 device lists its partitions there, but takes such commands
- * for the entries of a list of its own. Where that has another number of them, the command is refused with
- * QVNET_ERROR_NO_PARTITION.
+ * A disk is meant by its place in QVNET_DISK_STATE. An F6 device lists its partitions there, but may take such commands
+ * for whole disks: where a place could mean another one, the command is refused with QVNET_ERROR_NO_PARTITION. A new
+ * disk has no partition yet and isn't listed. Behind all others it has the next place, if the device takes whole disks;
+ * otherwise format it at the device. Places may move with each format: read the list again before the next one.
  */
 typedef struct QVNET_DISK_OPERATION {
     uint32_t dwSize;      /* not read */

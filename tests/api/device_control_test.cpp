@@ -204,6 +204,25 @@ TEST_F(DeviceControl, TakesNoPartitionForADisk) {
     ExpectFrame(2, Words({12, 1, 1}), "60 8=3 12=2 16=1", "2&&");
 }
 
+// A new disk has no partition yet, and one that is being formatted has none for the moment.
+TEST_F(DeviceControl, FormatsNoDiskInPlaceOfAnother) {
+    std::vector<size_t> partitions;  // of each disk
+    Answers("storage.getDeviceNames", "['1','2','3']");
+    m_device.On("storage.getDevice", [](const CDeviceRequest& call) {
+        return F6Reply(Quoted("{'result':" + call.GetJson()["params"]["name"].Or("") + "}"))(call);
+    });
+    m_device.On("devStorage.getDeviceInfo", [&](const CDeviceRequest& call) {
+        const auto nDisk = static_cast<size_t>(call.GetJson()["params"]["pointer"].Or(0) - 1);
+        const std::string strList = ListOf(partitions.at(nDisk), "{}");
+        return F6Reply(Quoted("{'result':true,'params':{'device':{'Partitions':" + strList + "}}}"))(call);
+    });
+    CDeviceDisks::List(m_device, {1, 2, 3});
+    partitions = {1, 1, 0};
+    ExpectFrame(2, Words({12, 2, 1}), "60 8=3 12=3 16=1", "3&&");
+    partitions = {0, 1, 1};
+    EXPECT_EQ(Control(2, Words({12, 1, 1})), QVNET_ERROR_NO_PARTITION);
+}
+
 TEST_F(DeviceControl, HearsRefusalsAndSilence) {
     const std::string strParam = Words({12, 1, 1, 0});
     for (const auto& [nRefusal, nError] :

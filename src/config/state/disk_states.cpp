@@ -1,5 +1,8 @@
 #include "config/state/disk_states.h"
 
+#include <algorithm>
+#include <functional>
+#include <numeric>
 #include <vector>
 
 #include "config/state/f6_disks.h"
@@ -82,13 +85,19 @@ QVNET_DISK_ENTRY MakeEntry(const CDisk& disk, bool bPartitions) {
     return entry;
 }
 
-// An F6 device has shown the application another list, in which a place means something else when it isn't as long. One
-// that has none, or refuses it, has shown these disks.
+// An F6 device has shown the application partitions, and has them here, too, or its disks. One that has no such list,
+// or refuses it, has shown these. A place that may mean another disk is refused, never translated: the list may be
+// older than the disks, and the one that is being formatted has no partition for the moment.
 bool ShowsOtherDisks(const CDeviceQuery& query, size_t nDisks) {
     if (!query.device || query.device->GetInfo(kInfoSpeaksF6) != 1) return false;
-    size_t nShown = 0;
-    const uint32_t nError = CountF6Disks(query, nShown);
-    return nError == QVNET_ERROR_NO_ANSWER || (nShown > 0 && (nError != kSuccess || nShown != nDisks));
+    std::vector<int32_t> partitions;  // of each disk
+    const uint32_t nError = QueryF6Partitions(query, partitions);
+    const auto nShown = static_cast<size_t>(std::accumulate(partitions.begin(), partitions.end(), 0));
+    if (nShown == 0) return nError == QVNET_ERROR_NO_ANSWER;
+    if (nError != kSuccess) return true;
+    if (partitions.size() != nDisks) return nShown != nDisks;
+    // New disks have no partition yet, and change no place behind the others.
+    return partitions.front() != 1 || !std::ranges::is_sorted(partitions, std::greater());
 }
 
 // The long form or the short one, whichever the application holds.

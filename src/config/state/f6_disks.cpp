@@ -83,13 +83,13 @@ uint32_t QueryF6Disks(const CDeviceQuery& query, QVNET_DISK_STATE& state) {
     return nResult == kSuccess ? kSuccess : QVNET_ERROR_FAILED;
 }
 
-uint32_t CountF6Disks(const CDeviceQuery& query, size_t& nCount) {
+uint32_t QueryF6Partitions(const CDeviceQuery& query, std::vector<int32_t>& partitions) {
     const auto names = std::make_unique<STORAGE_DEVICE_NAMES>();
     const auto info = std::make_unique<STORAGE_DEVICE_INFO>();
     uint32_t nResult = Ask<CF6JsonStorageGetDeviceNames>(query, "storage.getDeviceNames", nullptr, *names);
     for (int32_t i = 0; i < names->nCount && nResult == kSuccess; ++i) {
         nResult = AskDevice(query, names->szName[i], *info);
-        nCount += static_cast<size_t>(info->nPartitions);
+        partitions.push_back(info->nPartitions);
     }
     return nResult;
 }
