@@ -20,7 +20,7 @@ typedef struct ATM_AUDIOMANUAL_INFO {
 
 /* The functions return 1 or 0. A structure that is read is cleared first. */
 
-/* Reads which prompts the device has. An older device may count more than 40. */
+/* Reads which prompts the device has. */
 QVNET_API int32_t QVNET_IVA_GetAudioUploadInfo(int32_t lLoginID, AUDIO_UPLOAD_INFO_CFG* pInfo);
 
 /* Plays a prompt again and again, at an interval, until it is stopped. nReserved isn't used. */

@@ -10,7 +10,7 @@ JSON_TABLE(Prompt, AUDIO_UPLOAD_INFO) = {
 };
 
 JSON_TABLE(Prompts, AUDIO_UPLOAD_INFO_CFG) = {
-    FIELD(nCount),
+    FIELD(nCount).AtMost(40),
     LIST(pAudioInfo, nCount).Of<Prompt>(),
 };
 

@@ -79,7 +79,7 @@ TEST_F(F5AnalyticsSettingsTest, AudioPrompts) {
     old.SetF5("AUDIO_UPLOAD_INFO",
               R"({"nCount":41,"pAudioInfo":)" + ListOf(41, R"({"atmAlarmType":5,"channel":6})") + "}");
     EXPECT_EQ(QVNET_IVA_GetAudioUploadInfo(LogIn(old), &prompts), 1);
-    EXPECT_EQ(prompts.nCount, 41);
+    EXPECT_EQ(prompts.nCount, 40);
     EXPECT_THAT(Words(prompts.pAudioInfo[39], 2), ElementsAre(5, 6));
 }
 
