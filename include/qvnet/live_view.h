@@ -95,8 +95,9 @@ QVNET_API int32_t QVNET_SetRealDataCallBackEx(int32_t lPlayHandle, RealDataCallB
 
 /*
  * Saves a view or a playback from now on: as MP4 when the path ends in ".mp4" and has that nowhere else, otherwise as
- * the stream comes. One file of each kind can be written at a time: a second path of the same kind ends the first file.
- * A file that exists is overwritten. A path has 259 bytes at most.
+ * the stream comes. One file of each kind can be written at a time: a second path for the stream as it comes ends the
+ * first file, and a second MP4 path fails with QVNET_ERROR_FILE until QVNET_StopSaveRealData. A file that exists is
+ * overwritten. A path has 259 bytes at most.
  *
  * To change files without losing a picture, open a second view, save that one, and only then set its callback. When
  * this gets the first key picture (QVNET_PICTURE_KEY), stop the first view.
@@ -112,7 +113,10 @@ QVNET_API int32_t QVNET_SetRealDataCallBackEx(int32_t lPlayHandle, RealDataCallB
 QVNET_API int32_t QVNET_SaveRealData(int32_t lPlayHandle, const char* szPath);
 /*
  * Finishes the files. Fails with QVNET_ERROR_FILE when they lack something that has come, or an MP4 file has none of
- * the pictures although a key picture has come; and after three seconds when a write hangs.
+ * the pictures although a key picture has come; and after three seconds when a write hangs or the disk can't keep up.
+ *
+ * What then still waits behind a slow disk or a slow callback isn't in the files, and isn't told. When the next
+ * recording of the view begins at once, it mostly goes on with that.
  */
 QVNET_API int32_t QVNET_StopSaveRealData(int32_t lPlayHandle);
 

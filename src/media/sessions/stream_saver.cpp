@@ -64,6 +64,7 @@ bool CStreamSaver::CanSaveTo(const char* szPath) {
 bool CStreamSaver::Open(const char* szPath, bool bMp4) {
     const CTurn turn(*this);
     if (!turn || m_bShut) return false;
+    if (!m_bSaving) FinishFiles(false);  // what an end has given up
     if (bMp4) {
         if (m_pRecorder) return false;
         auto pRecorder = std::make_unique<CMp4Recorder>();
@@ -100,8 +101,9 @@ bool CStreamSaver::Close() {
 }
 
 bool CStreamSaver::Finish(bool bWholeStream) {
-    m_bSaving = false;
-    if (const CTurn turn(*this); turn) {
+    const CTurn turn(*this);
+    m_bSaving = false;  // not before: what has come meanwhile is still written, or belongs to the next file
+    if (turn) {
         FinishFiles(bWholeStream);
     } else {
         m_bFailed = true;
