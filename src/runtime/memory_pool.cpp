@@ -132,3 +132,9 @@ void CMemeryPool::Drop(SizeClass& sizeClass, bool bAll) {
     m_bKeepsSome |= !sizeClass.free.empty();
     lock.unlock();  // to give them back takes its time
 }
+
+CPooledBytes::CPooledBytes(std::span<const uint8_t> bytes) {
+    if (bytes.empty()) return;
+    m_block = CMemeryPool::GetInstance().AllocForOverwrite(bytes.size());
+    if (m_block) std::memcpy(m_block->GetBuffer(), bytes.data(), bytes.size());
+}

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -76,4 +77,18 @@ class CMemeryPool {
     std::mutex m_shrinkMutex;  // guards what follows
     std::chrono::steady_clock::time_point m_lastShrink;
     bool m_bKeepsSome = false;
+};
+
+// Bytes that wait for long, such as pictures behind a slow callback. On the heap their memory would stay when they go.
+class CPooledBytes {
+  public:
+    CPooledBytes() = default;
+    explicit CPooledBytes(std::span<const uint8_t> bytes);
+
+    const uint8_t* data() const { return m_block ? m_block->GetBuffer() : nullptr; }
+    size_t size() const { return m_block ? m_block->GetSize() : 0; }
+    bool empty() const { return size() == 0; }
+
+  private:
+    AX_OS::CRefPtr<CMemeryBlock> m_block;
 };

@@ -2,9 +2,11 @@
 #include <fstream>
 
 #include "api/api_test.h"
+#include "qvnet/alarm_messages.h"
 #include "qvnet/analytics_files.h"
 #include "qvnet/trans_channels.h"
 #include "runtime/settings.h"
+#include "simulator/alarm_source.h"
 #include "simulator/echo_channels.h"
 #include "simulator/live_cameras.h"
 #include "simulator/talk_partner.h"
@@ -139,6 +141,20 @@ void OpenF6Port(CFlood& flood, int32_t lLoginID) {
     flood.SendToLogin(F6Message(R"({"method":"devComm.write","params":{"channel":0,"x":[)" + strList + "]}}", "x"));
 }
 
+void ListenToAlarms(CFlood& flood, int32_t lLoginID) {
+    const CAlarmSource alarms(flood.m_device);
+    QVNET_IVA_ListenAlarmATMIDVR(lLoginID, TakeSlowly, nullptr);
+    alarms.WaitForSubscribers(160);
+    flood.SendToLogin(AlarmEvent(160, AnalyticsRecord({.nPictures = 1}) + kData));
+}
+
+void HearMessages(CFlood& flood, int32_t lLoginID) {
+    const CAlarmSource alarms(flood.m_device);
+    QVNET_SetDVRMessCallBackEx(lLoginID, TakeSlowly, nullptr, 1);
+    QVNET_StartListenEx(lLoginID);
+    flood.SendToLogin(AlarmEvent(160, AnalyticsRecord({.nPictures = 1}) + kData));
+}
+
 void GetSnapshots(CFlood& flood, int32_t lLoginID) {
     QVNET_IVA_SetSnapRevCallBack(TakeSlowly, nullptr, lLoginID, 1);
     flood.SendToLogin(CLiveCameras::MakeSnapshot(2, 9, kData, 32768));
@@ -168,8 +184,8 @@ class MemoryLimits : public ApiTest, public testing::WithParamInterface<CRoad> {
 INSTANTIATE_TEST_SUITE_P(, MemoryLimits,
                          testing::Values(CRoad{"Live", WatchLive}, CRoad{"Download", Download}, CRoad{"Talk", Talk},
                                          CRoad{"Alarm", FetchAlarm}, CRoad{"Tunnel", OpenTunnel, 32 * kMiB},
-                                         CRoad{"F6Port", OpenF6Port, 32 * kMiB, true},
-                                         CRoad{"Snapshots", GetSnapshots}),
+                                         CRoad{"F6Port", OpenF6Port, 32 * kMiB, true}, CRoad{"Snapshots", GetSnapshots},
+                                         CRoad{"Pictures", ListenToAlarms}, CRoad{"Messages", HearMessages}),
                          [](const auto& test) { return test.param.szName; });
 
 TEST_P(MemoryLimits, HoldForWhatWaitsAndNothingStays) {

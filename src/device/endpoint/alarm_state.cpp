@@ -5,6 +5,7 @@
 #include "device/endpoint/login_callbacks.h"
 #include "device/endpoint/sdk_device_info.h"
 #include "protocol/alarm_messages.h"
+#include "runtime/memory_pool.h"
 
 bool CAlarmStateListener::OnMessage(const CoreFrame::CPduRef& message) {
     if (const auto event = message.Cast<CDevAlarmEventAck>()) {
@@ -65,12 +66,11 @@ void CAlarmStateListener::OnGpsReport(const CDevAlarmEventAck& event) {
 void CAlarmStateListener::TellMessage(std::optional<CAlarmMessage> message, const Device& device,
                                       bool LoginParam::*pFlag) {
     if (!message) return;
-    const size_t nSize = message->payload.size();
-    m_backlog.Tell(nSize, [this, message = std::move(*message), device, pFlag] {
+    const CPooledBytes payload(message->payload);
+    m_backlog.Tell(payload.size(), [this, nCode = message->nCode, payload, device, pFlag] {
         const auto callback = FindCallback(m_endpoint, kMessageCallback);
         if (!callback || !m_endpoint.GetLoginParam(pFlag)) return;
-        callback(message.nCode, m_endpoint.GetLoginID(), message.payload.empty() ? nullptr : message.payload.data(),
-                 static_cast<uint32_t>(message.payload.size()),
+        callback(nCode, m_endpoint.GetLoginID(), payload.data(), static_cast<uint32_t>(payload.size()),
                  m_endpoint.GetLoginParam(&LoginParam::strDeviceAddress).c_str(),
                  static_cast<int32_t>(device->GetTarget().nPort));
     });

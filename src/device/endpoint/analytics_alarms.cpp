@@ -119,7 +119,7 @@ void CAnalyticsAlarmListener::DealPic(std::span<const uint8_t> buffer, uint32_t 
     CAnalyticsPicture picture{nValue1, nValue2, {}, {}};
     const auto bytes = buffer.subspan(record.size());
     if (!bytes.empty()) picture.share = m_backlog.Take(bytes.size(), !bAlarm && !IsWaiting(alarm.nId));
-    if (picture.share) picture.bytes.assign(bytes.begin(), bytes.end());
+    if (picture.share) picture.bytes = CPooledBytes(bytes);
 
     std::lock_guard lock(m_mutex);
     Collect(std::move(alarm), std::move(picture));
@@ -208,17 +208,16 @@ void CAnalyticsAlarmListener::DealIAlarmInfo(const CIAlarmInfo& frame) {
     if (nChannel >= m_videoStates.size()) return;
     const bool bMarked = frame.m_nSubType == kEnd || frame.m_nFragmentIndex == kEnd;
     const auto block = bMarked ? std::span<const uint8_t>() : frame.GetExtBuffer();
-    m_backlog.Tell(block.size(),
-                   [this, nChannel, nSerial = frame.m_nMessageId, bytes = std::vector(block.begin(), block.end())] {
-                       if (!IsSubscribed(m_endpoint)) return;
-                       int32_t& nState = m_videoStates[nChannel];
-                       if (!bytes.empty()) {
-                           const bool bRuns = nState == QVNET_ALARM_VIDEO_FIRST || nState == QVNET_ALARM_VIDEO_MORE;
-                           nState = bRuns ? QVNET_ALARM_VIDEO_MORE : QVNET_ALARM_VIDEO_FIRST;
-                       } else if (std::exchange(nState, QVNET_ALARM_VIDEO_END) == QVNET_ALARM_VIDEO_END) {
-                           return;
-                       }
-                       CallApplication(m_endpoint, kAlarmVideoCallback, nSerial, DateTime{}, nState, int32_t{nChannel},
-                                       bytes.empty() ? nullptr : bytes.data(), static_cast<uint32_t>(bytes.size()));
-                   });
+    m_backlog.Tell(block.size(), [this, nChannel, nSerial = frame.m_nMessageId, bytes = CPooledBytes(block)] {
+        if (!IsSubscribed(m_endpoint)) return;
+        int32_t& nState = m_videoStates[nChannel];
+        if (!bytes.empty()) {
+            const bool bRuns = nState == QVNET_ALARM_VIDEO_FIRST || nState == QVNET_ALARM_VIDEO_MORE;
+            nState = bRuns ? QVNET_ALARM_VIDEO_MORE : QVNET_ALARM_VIDEO_FIRST;
+        } else if (std::exchange(nState, QVNET_ALARM_VIDEO_END) == QVNET_ALARM_VIDEO_END) {
+            return;
+        }
+        CallApplication(m_endpoint, kAlarmVideoCallback, nSerial, DateTime{}, nState, int32_t{nChannel}, bytes.data(),
+                        static_cast<uint32_t>(bytes.size()));
+    });
 }

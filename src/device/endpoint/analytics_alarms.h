@@ -10,13 +10,14 @@
 
 #include "device/endpoint/aging_map.h"
 #include "device/endpoint/alarm_backlog.h"
+#include "runtime/memory_pool.h"
 
 class CIAlarmInfo;
 
 struct CAnalyticsPicture {
     uint32_t nValue1 = 0;
     uint32_t nValue2 = 0;
-    std::vector<uint8_t> bytes;
+    CPooledBytes bytes;
     CAlarmBacklog::Share share;
 };
 

@@ -38,10 +38,10 @@ bool CF6AlarmVideoListener::IsWanted() const {
 }
 
 void CF6AlarmVideoListener::OnF6AlarmVideo(const CF6VideoPiece& piece, std::span<const uint8_t> tail) {
-    m_backlog.Tell(sizeof(piece) + tail.size(), [this, piece, bytes = std::vector(tail.begin(), tail.end())] {
+    m_backlog.Tell(sizeof(piece) + tail.size(), [this, piece, bytes = CPooledBytes(tail)] {
         F6_ALARM_VIDEO video = piece.video;
-        if (video.bRealTime != 0) return TellFrames(video, bytes);
-        video.pData = bytes.empty() ? nullptr : bytes.data();
+        if (video.bRealTime != 0) return TellFrames(video, {bytes.data(), bytes.size()});
+        video.pData = bytes.data();
         video.dwLength = static_cast<uint32_t>(bytes.size());
         CallApplication(m_endpoint, kF6VideoDownloadCallback, &video, piece.nSize, piece.nOffset);
     });

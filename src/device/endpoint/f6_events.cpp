@@ -118,7 +118,7 @@ void CF6EventListener::OnF6Alarm(const F6_ALARM_INFO& alarm) {
 
 F6_ALARM_PICTURE CF6EventListener::Picture::Complete() const {
     F6_ALARM_PICTURE picture = record;
-    picture.pData = bytes.empty() ? nullptr : bytes.data();
+    picture.pData = bytes.data();
     picture.dwLength = static_cast<uint32_t>(bytes.size());
     picture.bNoData = bytes.empty();
     return picture;
@@ -130,7 +130,7 @@ void CF6EventListener::OnF6AlarmPic(const F6_ALARM_PICTURE& record, std::span<co
     const std::string strIndex = record.szIndex;
     CAlarmBacklog::Share share = m_backlog.Take(sizeof(record) + tail.size(), !bDownload && !IsKnown(strIndex));
     if (!share) return;
-    Picture picture{record, {tail.begin(), tail.end()}, std::move(share)};
+    Picture picture{record, CPooledBytes(tail), std::move(share)};
     if (bDownload) {
         m_backlog.TellTaken([this, picture = std::move(picture)] {
             const F6_ALARM_PICTURE complete = picture.Complete();

@@ -11,6 +11,7 @@
 #include "device/endpoint/aging_map.h"
 #include "device/endpoint/alarm_backlog.h"
 #include "qvnet/f6_events.h"
+#include "runtime/memory_pool.h"
 
 // Has the notifications of F6 devices read into their records when they arrive. Once, before the library starts.
 void RegisterF6EventRecords();
@@ -26,7 +27,7 @@ class CF6EventListener final : public CEndpointListener, private IAlarmStore {
   private:
     struct Picture {
         F6_ALARM_PICTURE record;
-        std::vector<uint8_t> bytes;
+        CPooledBytes bytes;
         CAlarmBacklog::Share share;
         uint64_t nArrival = 0;  // counts up
 
