@@ -100,8 +100,16 @@ void CSpeaker::Play(std::span<const int16_t> samples, uint32_t nSampleRate, uint
     }
     if (!m_bReady) return;
     const size_t nUnheard = CountUnheard();
-    const bool bLate = bLive && m_delay.IsForGood(nUnheard > nSampleRate * kLongDelayMs / 1000);
-    if (bLate || nUnheard > kMostUnheardSeconds * nSampleRate) Silence();
+    const size_t nLongDelay = nSampleRate * kLongDelayMs / 1000;
+    if (nUnheard > kMostUnheardSeconds * nSampleRate) {
+        Silence();
+    } else if (bLive && m_delay.IsForGood(nUnheard > nLongDelay)) {
+        m_nSurplus = nUnheard - nLongDelay / 2;
+    }
+    if (m_nSurplus > 0) {
+        m_nSurplus -= std::min(m_nSurplus, samples.size());
+        return;
+    }
     for (const int16_t nSample : samples)
         m_waiting.push_back(static_cast<int16_t>(int64_t{nSample} * nVolume / IPlayPort::kMaxVolume));
     Refill();
@@ -125,6 +133,7 @@ size_t CSpeaker::CountUnheard() const {
 
 void CSpeaker::Silence() {
     m_waiting.clear();
+    m_nSurplus = 0;
     if (!m_bReady) return;
     snd_pcm_drop(m_pDevice.get());
     snd_pcm_prepare(m_pDevice.get());

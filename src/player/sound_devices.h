@@ -48,6 +48,8 @@ class CSpeaker {
     size_t m_nBufferSize = 0;
     std::vector<int16_t> m_waiting;
     CSoundDelay m_delay;
+    // Samples of what is yet to come that are dropped to make up for a delay. What waits bridges the next halt.
+    size_t m_nSurplus = 0;
 };
 
 class CMicrophone {

@@ -35,7 +35,7 @@ class CTimeline {
 
     uint32_t m_nAnnounced = kDefaultRate;
     uint32_t m_nRate = kDefaultRate;
-    std::array<uint32_t, 2> m_lastSeconds{kDefaultRate, kDefaultRate};  // how many pictures they have held
+    std::array<uint32_t, 2> m_lastSeconds{};  // how many pictures they have held, or 0 for none
     uint32_t m_nCount = 0;
     StreamTime m_last{};
 

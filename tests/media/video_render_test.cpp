@@ -151,6 +151,11 @@ TEST_F(VideoRenderTest, SpacesPicturesByTheirRateAndHoldsThemToTheirSeconds) {
         {"too many", 2, {0, 0, 0, 0, 1}, {0, 500, 999, 999, 1499}},
         {"jumps", 2, {9, 9, 40, 40, 3, 3, 4}, {0, 500, 1000, 1500, 2000, 2500, 3000}},
         {"a clock that stands", 1, {0, 0, 0, 0, 0}, {0, 999, 999, 1999, 2999}},
+        {"on the edge of the clock's seconds",
+         2,
+         {0, 0, 1, 2, 2, 2, 3, 4, 4, 4, 5, 5},
+         {0, 500, 1000, 2000, 2500, 2999, 3499, 4000, 4500, 4999, 5499, 5999}},
+        {"joined again and again", 4, {10, 11, 40, 41, 3, 4, 4, 4}, {0, 250, 500, 750, 1000, 1250, 1500, 1750}},
         {"half the rate",
          8,
          {0, 0, 1, 1, 1, 1, 2, 2, 2, 2, 3},
@@ -159,6 +164,10 @@ TEST_F(VideoRenderTest, SpacesPicturesByTheirRateAndHoldsThemToTheirSeconds) {
          4,
          {0, 1, 1, 1, 1, 2, 2, 2, 2, 3, 4, 4, 4, 4, 5},
          {0, 250, 500, 750, 1000, 1250, 1500, 1750, 2000, 2250, 3250, 3500, 3750, 4000, 4250}},
+        {"more from a movement on",
+         8,
+         {0, 1, 2, 3, 3, 3, 3, 4, 4, 4, 4, 5},
+         {0, 125, 1125, 2125, 3124, 3124, 3124, 3374, 3624, 3874, 4124, 4374}},
     };
     for (const auto& row : cases) {
         Bytes stream;
@@ -301,7 +310,7 @@ class LateSoundTest : public VideoRenderTest, public testing::WithParamInterface
 INSTANTIATE_TEST_SUITE_P(All, LateSoundTest, testing::Values(CVideoRender::kFreePort, CVideoRender::kTalkFramesPort));
 
 TEST_P(LateSoundTest, IsNotLateForGood) {
-    constexpr int16_t kBlocks = 100;
+    constexpr int16_t kBlocks = 170;
     constexpr int16_t kHeldUp = 50;  // two seconds
     constexpr size_t kSamples = 320;
     const bool bLive = GetParam() == CVideoRender::kFreePort;
@@ -319,7 +328,7 @@ TEST_P(LateSoundTest, IsNotLateForGood) {
     }
     const Samples heard = card.GetPlayed();
     ASSERT_FALSE(heard.empty());
-    EXPECT_GT(heard.back(), kBlocks - 15);
+    EXPECT_GT(heard.back(), kBlocks - 25);
 }
 
 // Some devices send the sound of a second at once.
@@ -338,6 +347,23 @@ TEST_F(VideoRenderTest, PlaysAllSoundThatComesInBursts) {
         Feed(render, Sound(1, 14, 2, Bytes(20)));  // the card tells what has been heard when it gets more
         return card.GetPlayed().size() >= 3 * 8000;
     }));
+}
+
+// What has come late bridges the next halt.
+TEST_F(VideoRenderTest, LosesLittleSoundOnALineThatHaltsAgainAndAgain) {
+    constexpr int16_t kBlocks = 190;
+    constexpr int kRound = 60;
+    constexpr int kHalt = 30;  // in each round
+    const CTestSoundCard card({}, CTestSoundCard::kRealTime);
+    CVideoRender render(nullptr);
+    ASSERT_EQ(render.OpenStream(false), 0);
+    render.OpenSound();
+    const auto start = Clock::now();
+    for (int16_t n = 0; n < kBlocks; ++n) {
+        std::this_thread::sleep_until(start + std::max<int>(n, n / kRound * kRound + kHalt) * 40ms);
+        Feed(render, Sound(1, 14, 2, Bytes(320)));
+    }
+    EXPECT_GT(card.GetPlayed().size(), 115 * 320U);
 }
 
 TEST_F(VideoRenderTest, CapturesTheMicrophoneInBlocks) {
