@@ -23,7 +23,8 @@ extern "C" {
 
 /*
  * Fills as many records as nSize bytes have room for, and tells their number. Only an F6 device can find pictures.
- * QVNET_RECORD_BY_HAND means what was recorded by hand in this function and the next one only.
+ * QVNET_RECORD_PICTURE and QVNET_RECORD_BY_HAND mean that in this function, the next one and
+ * QVNET_QueryFurthestRecordTime only: for QVNET_FindFile pictures are 20, and what was recorded by hand is 21.
  */
 QVNET_API int32_t QVNET_QueryRecordFileEx(int32_t lLoginID, const RecordQueryParam* pQuery, RecordFileInfo* pRecords,
                                           uint32_t nSize, int32_t* pnCount, uint32_t nWait);
@@ -40,10 +41,10 @@ QVNET_API int32_t QVNET_QueryRecordTime(int32_t lLoginID, int32_t nChannel, int3
 
 /*
  * Fetches up to 500 records and returns a find handle, or 0. The channel 255 asks for all, in the order of their
- * starts. A device without F6 is then asked channel by channel when one answer can't hold them. That takes nWait at
- * most; if it isn't enough, some of those that overlap may be missing. With bByTime they are those that a playback by
- * time would play, whatever the record type. The handle outlasts its login: it is valid until QVNET_FindClose or
- * QVNET_Cleanup.
+ * starts. A device without F6 is then asked channel by channel when one answer can't hold them. Each answer may take
+ * nWait, so this can last minutes; when one doesn't come, some of those that overlap may be missing. With bByTime they
+ * are those that a playback by time would play, whatever the record type. The handle outlasts its login: it is valid
+ * until QVNET_FindClose or QVNET_Cleanup.
  */
 QVNET_API int32_t QVNET_FindFile(int32_t lLoginID, int32_t nChannel, int32_t nRecordType, const char* szCardNo,
                                  const DateTime* pStart, const DateTime* pEnd, int32_t bByTime, uint32_t nWait);

@@ -214,7 +214,7 @@ TEST_P(SearchOfAllChannels, LosesNoneThatOverlap) {
     EXPECT_EQ(FindAll(m_lLoginID), MakeExpected(3, 120));
 }
 
-TEST_P(SearchOfAllChannels, TakesManyChannelsInTheCallersTime) {
+TEST_P(SearchOfAllChannels, FindsThemOnASlowLineToo) {
     CSimulatedDevice device({.nChannels = 64, .features = {}});
     CDeviceRecordings recordings(device, false);
     AddOverlappingOnes(recordings, 64, 8);
@@ -222,10 +222,8 @@ TEST_P(SearchOfAllChannels, TakesManyChannelsInTheCallersTime) {
     EXPECT_EQ(FindAll(lLoginID), MakeExpected(64, 500));
     EXPECT_LT(device.CountRequests(0xA5), 200U);
 
-    device.Disturb(0xA5, {.delay = 50ms});
-    device.ForgetRequests();
-    EXPECT_LT(FindAll(lLoginID, 1000).size(), 500U);
-    EXPECT_LT(device.CountRequests(0xA5), 50U);  // not even one for each channel
+    device.Disturb(0xA5, {.delay = 20ms});
+    EXPECT_EQ(FindAll(lLoginID, 1000), MakeExpected(64, 500));
     QVNET_Logout(lLoginID);
 }
 

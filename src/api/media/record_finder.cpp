@@ -1,7 +1,6 @@
 #include "api/media/record_finder.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstring>
 #include <span>
 
@@ -13,8 +12,6 @@
 #include "media/sessions/record_list.h"
 #include "runtime/byte_reader.h"
 #include "runtime/public_time.h"
-
-using std::chrono::duration_cast, std::chrono::milliseconds, std::chrono::steady_clock;
 
 namespace {
 
@@ -82,9 +79,8 @@ Records ConvertPage(std::span<const uint8_t> answer, const RecordQueryParam& que
 }
 
 struct CSearchLimits {
-    size_t nMax;                                                     // records
-    uint32_t nWaitMs;                                                // for a page
-    steady_clock::time_point end = steady_clock::time_point::max();  // of the last one
+    size_t nMax;       // records
+    uint32_t nWaitMs;  // for a page
 };
 
 // What the answers leave open when they are for all channels.
@@ -102,11 +98,8 @@ uint32_t FindRecordDvrip(int32_t lLoginID, const RecordQueryParam& query, bool b
     const int64_t nEnd = ToDeviceSeconds(query.stEndTime);
     CRepeatedPages pages;
     for (;;) {
-        const int64_t nLeftMs = duration_cast<milliseconds>(limits.end - steady_clock::now()).count();
-        if (nLeftMs <= 0) return QVNET_ERROR_NO_ANSWER;
-        const auto nWaitMs = static_cast<uint32_t>(std::min<int64_t>(limits.nWaitMs, nLeftMs));
         std::vector<uint8_t> answer;
-        if (const uint32_t nError = QueryDevRecord(lLoginID, asked, answer, nWaitMs)) return nError;
+        if (const uint32_t nError = QueryDevRecord(lLoginID, asked, answer, limits.nWaitMs)) return nError;
         const Records page = ConvertPage(answer, query);
         if (pages.IsRepeated(page)) return kSuccess;
         doubts.bFullPage |= page.size() >= kPageSize;
@@ -127,12 +120,9 @@ void SortByStart(Records& records) {
 }
 
 // The recordings of several channels overlap: those that a full page has no room for may begin before its last one
-// ends. So each channel is asked. When they don't all answer within the caller's wait, what the device has given for
-// all stays.
+// ends. So each channel is asked. When one isn't answered, what the device has given for all stays.
 void FindInEachChannel(int32_t lLoginID, RecordQueryParam query, uint32_t nChannels, Records& records,
-                       CSearchLimits limits) {
-    if (limits.nWaitMs == 0) limits.nWaitMs = CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime;
-    limits.end = steady_clock::now() + milliseconds(limits.nWaitMs);
+                       const CSearchLimits& limits) {
     Records merged;
     for (query.nChannel = 0; query.nChannel < nChannels; ++query.nChannel) {
         Records found;
