@@ -18,7 +18,10 @@
 extern "C" {
 #endif
 
-/* Positions that tell of an end. */
+/*
+ * Positions of the last report. Firmware is installed, or rejected, only with the total 0. A sound that the device has
+ * not taken ends with -1, too: see QVNET_UploadAudio.
+ */
 #define QVNET_TRANSFER_DONE (-1)
 #define QVNET_TRANSFER_FAILED (-2)
 #define QVNET_TRANSFER_REFUSED (-3) /* by the device; of an import only */
