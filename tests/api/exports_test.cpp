@@ -40,7 +40,8 @@ std::set<std::string> ReadSymbols(const std::string& strFile) {
         const size_t nNames = getSection(table.sh_link).sh_offset;
         for (size_t nOffset = 0; nOffset < table.sh_size; nOffset += sizeof(Elf64_Sym)) {
             const auto symbol = ReadAt<Elf64_Sym>(strFile, table.sh_offset + nOffset);
-            if (symbol.st_shndx != SHN_UNDEF) names.insert(strFile.c_str() + nNames + symbol.st_name);
+            const bool bSection = ELF64_ST_TYPE(symbol.st_info) == STT_SECTION;  // some linkers list those, too
+            if (symbol.st_shndx != SHN_UNDEF && !bSection) names.insert(strFile.c_str() + nNames + symbol.st_name);
         }
     }
     return names;

@@ -152,7 +152,10 @@ TEST_F(Mp4RecorderTest, PutsNoMoreSilenceIntoAFileThanItIsWorth) {
             Write(media_test::Frame{0xF0, 5 * n + 1, {0x83, 1, nCodec, 9}, sound, nPacked}.Make());
         }
         EXPECT_EQ(m_recorder.Close(), 1);
-        EXPECT_LT(std::filesystem::file_size(m_strPath), 5'000'000U) << "codec " << int{nCodec};
+        // Beside the silence there are ten frames for each block at most. How long these are is up to the encoder.
+        const Mp4File file = File();
+        const size_t nMost = 10'000 + file["mdat"].size() / 8 + size_t{10} * 2000;
+        EXPECT_LT(file.Number("moov/trak2/mdia/minf/stbl/stsz", 8), nMost) << "codec " << int{nCodec};
     }
 }
 
