@@ -72,6 +72,16 @@ class LateAnswers : public AskedDevice {
     std::string Ask(const Command& command, int n, int32_t nWaitMs = kWaitMs) {
         return m_login.Ask(command.make(Body(n)), nWaitMs);
     }
+    static CFrames AcknowledgeF5(const CDeviceRequest& request) {
+        static constexpr std::string_view kOperation = R"("OperateType":")";
+        std::string strAnswer = request.GetBody();
+        return F5Message(strAnswer.insert(strAnswer.find(kOperation) + kOperation.size(), "Ack"));
+    }
+    static std::string AskF5(CTestLogin& login, const char* szName, const char* szOperation, int32_t nWaitMs) {
+        const std::string strBody =
+            std::string(R"({"Request":{"Name":")") + szName + R"(","OperateType":")" + szOperation + "\"}}";
+        return login.Ask(Make<CJsonF5Config>(strBody), nWaitMs);
+    }
     static void OutlastTheHold() { std::this_thread::sleep_for(std::chrono::milliseconds(4 * kHoldMs)); }
 
     static constexpr uint32_t kHoldMs = 50;
@@ -105,6 +115,59 @@ TEST_F(LateAnswers, KeepNobodyWaitingBehindWhatTheDeviceIgnores) {
     m_device.Disturb({0xA4, 8}, {.nCopies = 0}, 1);
     EXPECT_EQ(m_login.AskInfo(8, 10), "-");
     EXPECT_EQ(m_login.AskInfo(8), "version");
+}
+
+// Nor on a device that works on two things at once, where an answer tells whose it is.
+TEST_F(LateAnswers, KeepNobodyWaitingWhoIsToldApart) {
+    Intervals().nLateAnswerMs = 60000;
+    const Command& log = kCommands[2];
+    m_device.Disturb(log.nRequest, {.delay = 400ms}, 1);
+    auto overtaken = std::async(std::launch::async, [&] { return Ask(log, 1); });
+    m_device.WaitFor(log.nRequest);
+    std::this_thread::sleep_for(200ms);
+    EXPECT_EQ(m_login.AskInfo(7), "SIM0000001");
+    EXPECT_EQ(overtaken.get(), Body(1));
+    for (const Command& command : std::span(kCommands).last(3)) {
+        SCOPED_TRACE(command.szName);
+        m_device.Disturb(command.nRequest, {.nCopies = 0}, 1);
+        EXPECT_EQ(Ask(command, 1, 10), "-");
+        EXPECT_EQ(Ask(command, 1, 5000), Body(1));  // the same once more
+        m_device.Disturb(command.nRequest, {.delay = 300ms}, 1);
+        EXPECT_EQ(Ask(command, 2, 10), "-");
+        EXPECT_EQ(Ask(command, 3, 5000), Body(3));  // which waits, or it would get the late answer
+    }
+    m_device.On(0xF5, AcknowledgeF5);
+    m_device.Disturb(0xF5, {.nCopies = 0}, 1);
+    EXPECT_EQ(AskF5(m_login, "A", "GetConfig", 10), "-");
+    EXPECT_THAT(AskF5(m_login, "A", "SetConfig", 5000), testing::HasSubstr("AckSetConfig"));
+}
+
+// Several may be late at a time, and they needn't name their channel.
+TEST_F(LateAnswers, ToSeveralChannelsAreNotTheNextOnes) {
+    Intervals().nLateAnswerMs = 1000;
+    CSimulatedDevice device;
+    for (int i = 0; i < 3; ++i)
+        device.SetConfig(34, std::to_string(i), static_cast<uint32_t>(i));
+    device.On(0xF5, [](const CDeviceRequest& request) {
+        const int nChannel = request.GetJson()["Request"]["Channel"].Or(-1);
+        return F5Message(R"({"Request":{"Name":"X","OperateType":"AckGetConfig"},"value":")" +
+                         std::to_string(nChannel) + "\"}");
+    });
+    CTestLogin login(device);
+    login.AskInfo(7);
+    device.Disturb(CAsked::Anything(), {.delay = 400ms}, 1);
+    auto overtaken = std::async(std::launch::async, [&] { return login.AskConfig(34, 0); });
+    device.WaitFor(0xA3);
+    std::this_thread::sleep_for(200ms);
+    EXPECT_EQ(login.AskInfo(7), "SIM0000001");
+    EXPECT_EQ(overtaken.get(), "0");
+
+    device.Disturb(0xA3, {.delay = 300ms});
+    device.Disturb(0xF5, {.delay = 300ms});
+    for (int i = 0; i < 3; ++i)
+        EXPECT_THAT(login.AskConfig(34, static_cast<uint32_t>(i), 130), testing::AnyOf("-", std::to_string(i)));
+    for (int i = 0; i < 3; ++i)
+        EXPECT_THAT(login.AskF5("X", i, 200), testing::AnyOf("-", std::to_string(i)));
 }
 
 TEST_F(LateAnswers, NeedOneQuestionForAllThatWait) {
@@ -224,21 +287,12 @@ TEST_F(LateAnswers, ToASettingAskedForTwiceAreNotTheNextOnes) {
 
 // Without fences what an F5 answer repeats of its request is all that can be known, and not every device repeats it.
 TEST_F(LateAnswers, CompleteNoF5RequestOfAnotherOperationOrName) {
-    const auto ask = [](CTestLogin& login, const char* szName, const char* szOperation, int32_t nWaitMs) {
-        const std::string strBody =
-            std::string(R"({"Request":{"Name":")") + szName + R"(","OperateType":")" + szOperation + "\"}}";
-        return login.Ask(Make<CJsonF5Config>(strBody), nWaitMs);
-    };
-    m_device.On(0xF5, [](const CDeviceRequest& request) {
-        static constexpr std::string_view kOperation = R"("OperateType":")";
-        std::string strAnswer = request.GetBody();
-        return F5Message(strAnswer.insert(strAnswer.find(kOperation) + kOperation.size(), "Ack"));
-    });
+    m_device.On(0xF5, AcknowledgeF5);
     CTestLogin login(m_device);
     m_device.Stall();
-    EXPECT_EQ(ask(login, "A", "GetConfig", 10), "-");
-    EXPECT_EQ(ask(login, "B", "GetConfig", 4 * kHoldMs), "-");
-    auto last = std::async(std::launch::async, [&] { return ask(login, "A", "SetConfig", kWaitMs); });
+    EXPECT_EQ(AskF5(login, "A", "GetConfig", 10), "-");
+    EXPECT_EQ(AskF5(login, "B", "GetConfig", 4 * kHoldMs), "-");
+    auto last = std::async(std::launch::async, [&] { return AskF5(login, "A", "SetConfig", kWaitMs); });
     m_device.WaitFor(0xF5, 3);
     m_device.ReleaseAnswers();
     EXPECT_THAT(last.get(), testing::HasSubstr("AckSetConfig"));

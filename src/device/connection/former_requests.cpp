@@ -124,6 +124,15 @@ bool CFormerRequests::TakeGivenUp(const CDvripPDU& answer, const CPduRef& waits)
     return true;
 }
 
+// Only titles are remembered of all that were given up. By the channel an answer is known for the last one at most, and
+// not every device names it.
+bool CFormerRequests::IsToldApart(const CPduRef& request, const CPduRef& next, bool bSame) const {
+    if (bSame) return !GetEcho(request).empty();
+    const std::string strTitle = GetTitle(request);
+    const std::string strNext = GetTitle(next);
+    return !strTitle.empty() && strTitle != strNext && std::ranges::find(m_givenUp, strNext) == m_givenUp.end();
+}
+
 // A device isn't silent for longer.
 bool CFormerRequests::IsLongAgo() const {
     return Clock::now() > m_lastEnd + milliseconds(Intervals().nSilenceMs);

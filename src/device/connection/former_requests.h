@@ -20,6 +20,8 @@ class CFormerRequests {
 
     // Whether an answer is theirs, and not that to the request that waits. Each is taken once.
     bool Take(const CDvripPDU& answer, const CoreFrame::CPduRef& waits);
+    // Whether answers tell a request from the next one by what they repeat. The same question needn't be told apart.
+    bool IsToldApart(const CoreFrame::CPduRef& request, const CoreFrame::CPduRef& next, bool bSame) const;
     // Whether an answer that looks right could still be theirs.
     bool IsAnswerInDoubt() const { return Clock::now() < m_doubtEnd; }
     bool IsEmpty() const { return m_strLast.empty() && m_givenUp.empty() && !IsAnswerInDoubt(); }

@@ -119,7 +119,8 @@ bool CPendingRequests::IsOpen(const Line& line, bool bDone, bool bInOrder) const
     const auto end = line.sent.end + hold;
     if (Clock::now() > end) return bDone || !m_fence.IsOfUse();
     // Behind the hold the device needs some time to answer, too.
-    return bDone && bInOrder && !line.waiting.empty() && line.waiting.front().end < end + hold;
+    if (!bDone || line.waiting.empty() || line.waiting.front().end >= end + hold) return false;
+    return bInOrder || line.IsLateAnswerKnown();
 }
 
 void CPendingRequests::AwaitFence(const Key& key) {
@@ -144,6 +145,13 @@ bool CPendingRequests::AskSerialNumber() {
 // Some devices say everything twice. What was here before a request went out doesn't answer it.
 bool CPendingRequests::Line::IsAnswerDue() const {
     return sent.request && sent.begin <= CSocketEngine::GetReadTime();
+}
+
+// Whether a late answer would be told from the next one, or is as good.
+bool CPendingRequests::Line::IsLateAnswerKnown() const {
+    const Entry& next = waiting.front();
+    const bool bSame = sent.frame && next.frame && std::ranges::equal(sent.frame->GetBytes(), next.frame->GetBytes());
+    return former.IsToldApart(sent.request, next.request, bSame);
 }
 
 CPduRef CPendingRequests::Take(const Key& key, const CDvripPDU* pAnswer) {
