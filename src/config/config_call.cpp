@@ -17,9 +17,13 @@ uint32_t CConfigCall::Query(CBlockPlace place, CAnswerBuffer answer) const {
         if (std::exchange(bAsked, true) && pbInDoubt) *pbInDoubt = true;
         return QueryDevConfig(nLoginID, place.nType, place.nIndex, answer, nMs, pbInDoubt);
     };
-    if (!pbPaused) return ask(nWaitMs);
-    if (*pbPaused) return QVNET_ERROR_NO_ANSWER;
     const std::string strBlock = std::to_string(place.nType) + ':' + std::to_string(place.nIndex);
+    if (!pbPaused) {
+        const uint32_t nResult = ask(nWaitMs);
+        if (nResult == kSuccess && device) device->SetAnswered(strBlock);
+        return nResult;
+    }
+    if (*pbPaused) return QVNET_ERROR_NO_ANSWER;
     return ReadBeforeWriting(nLoginID, *device, strBlock, nWaitMs, ask, *pbPaused);
 }
 

@@ -188,7 +188,7 @@ TEST_F(F5ManyCamerasTest, ASetKeepsTheOthers) {
 }
 
 TEST_F(F5ManyCamerasTest, ADeviceThatDoesNotTellThemTakesThemAsTheyAre) {
-    ASSERT_EQ(QVNET_NVR_GetNetConfig(m_lLoginID, m_pConfig.get()), 1);
+    m_pConfig->nValidNum = 32;
     m_device.Disturb(Reading(), {.refusal = 1});
     ASSERT_EQ(QVNET_NVR_SetNetConfig(m_lLoginID, *m_pConfig), 1);
     EXPECT_EQ(GetHeld().View()["NetConfig"].GetSize(), 32U);
@@ -201,6 +201,12 @@ TEST_F(F5ManyCamerasTest, ADeviceThatDoesNotTellThemTakesThemAsTheyAre) {
     m_device.ForgetRequests();
     ASSERT_EQ(QVNET_NVR_SetNetConfig(m_lLoginID, *m_pConfig), 1);
     EXPECT_EQ(m_device.CountRequests(0xF5), 1U);
+
+    // Once it has told them, it can do so again.
+    m_device.StopDisturbing();
+    ASSERT_EQ(QVNET_NVR_GetNetConfig(m_lLoginID, m_pConfig.get()), 1);
+    m_device.Disturb(Reading(), {.nCopies = 0});
+    EXPECT_EQ(QVNET_NVR_SetNetConfig(m_lLoginID, *m_pConfig), 0);
 }
 
 TEST_F(F5RecorderSettingsTest, CaptureOptionsOfAllCameras) {

@@ -286,13 +286,38 @@ TEST_F(UnansweredSettingsTest, AreLearntOnce) {
     }
 }
 
+// What a device has told once it can tell again, also when that took two questions.
+TEST_F(UnansweredSettingsTest, AreNotMadeUpOnceTheyWereTold) {
+    const CUnanswered& setting = kUnanswered[0];
+    const std::string strBuffer(setting.nSize, '\0');
+    m_device.Disturb(Reading(setting.nType), {.nCopies = 0}, 1);
+    EXPECT_TRUE(SetWithin(setting, strBuffer));
+    TakeChanges();
+    m_device.Disturb(Reading(setting.nType), {.nCopies = 0});
+    EXPECT_FALSE(SetWithin(setting, strBuffer));
+    EXPECT_THAT(TakeChanges(), testing::IsEmpty());
+}
+
+// Not every device has the block with the second value of alarm 250.
+TEST_F(UnansweredSettingsTest, AreNoFailureWhereABlockMayBeMissing) {
+    const CUnanswered setting{QVNET_CONFIG_ALARM_249_251, sizeof(QVNET_ALARM_CFG_249_251), 256};
+    std::string strBuffer(setting.nSize, '\0');
+    ASSERT_EQ(Get(setting.dwCommand, -1, strBuffer.data(), strBuffer.size()), 0U);
+    for (const int nLost : {1, 2}) {
+        strBuffer[offsetof(QVNET_ALARM_CFG_249_251, stEntry[2].byValue1)] ^= 1;
+        m_device.Disturb(Reading(setting.nType), {.nCopies = 0}, nLost);
+        EXPECT_TRUE(SetWithin(setting, strBuffer));
+        EXPECT_EQ(TakeChanges().count({setting.nType, 0}), nLost == 1 ? 1U : 0U);
+    }
+}
+
 // Of one that doesn't tell its serial number either, silence says nothing.
 TEST_F(UnansweredSettingsTest, AreAskedForTwiceWithoutASerialNumber) {
     m_device.Disturb({0xA4, 7}, {.nCopies = 0});
-    const int32_t lOther = LogIn(m_device);
     const CUnanswered& setting = kUnanswered[0];
     const std::string strBuffer(setting.nSize, '~');
     for (const int nLost : {1, 2}) {
+        const int32_t lOther = LogIn(m_device);
         m_device.ForgetRequests();
         m_device.Disturb(Reading(setting.nType), {.nCopies = 0}, nLost);
         EXPECT_EQ(QVNET_SetDevConfig(lOther, setting.dwCommand, -1, strBuffer.data(),

@@ -38,6 +38,8 @@ int32_t CCommonF5ApiServer::GetAnyConfig(int32_t lLoginID, void* pStructure, siz
     const uint32_t nError =
         F5JsonRequest(lLoginID, strRequest, {strReply, message.GetMaxText()}, result, options.nWaitMs);
     if (nError != kSuccess) return ToResult(nError);
+    const auto device = message.IsReadFirst() ? CSDKDeviceInfo::Find(lLoginID) : nullptr;
+    if (device) device->SetAnswered(message.MakeQuestion());
     return message.ParseJson(strReply, pStructure) ? 1 : 0;
 }
 

@@ -137,8 +137,11 @@ bool SetAlarms249To251(const CConfigCall& call, const Entry (&entries)[3]) {
     if (!SetSingle(call, kAlarm251, entries[1]) || !SetSingle(call, kAlarm249, entries[0])) return false;
     const auto block250 = SetSingle(call, kAlarm250, entries[2]);
     if (!block250) return false;
+    bool bSilent = false;  // which is no failure: the block stays as it is
+    CConfigCall asking = call;
+    asking.pbPaused = &bSilent;
     std::vector<uint8_t> block;
-    if (!Query256(call, *block250, block)) return true;
+    if (!Query256(asking, *block250, block)) return true;
     return WriteBlock(std::span(block), CValue256{entries[2].byValue1}, kBlock<Value256>) &&
            call.Waiting(WriteWaitFor(call, entries[2])).SetupBlock(kBlock256, block) == kSuccess;
 }

@@ -139,6 +139,7 @@ bool CSDKDeviceInfo::HasAnswered(const std::string& strQuestion) const {
 void CSDKDeviceInfo::SetAnswered(const std::string& strQuestion) {
     std::lock_guard lock(m_mutex);
     m_answered.insert(strQuestion);
+    m_untold.erase(strQuestion);
 }
 
 CNetworkGaps CSDKDeviceInfo::GetNetworkGaps() const {

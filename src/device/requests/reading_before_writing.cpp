@@ -15,6 +15,7 @@ uint32_t ReadBeforeWriting(int32_t nLoginID, CSDKDeviceInfo& device, const std::
     constexpr int32_t kSerialNumber = CDevSystemInfo::kSerialNumber;
     const uint32_t nFirst = ask(nWaitMs);
     if (nFirst != QVNET_ERROR_NO_ANSWER) device.SetUntold(strSetting, false);
+    if (nFirst == kSuccess) device.SetAnswered(strSetting);
     if (nFirst != QVNET_ERROR_NO_ANSWER || device.IsUntold(strSetting)) return nFirst;
 
     // Who has answered just now answers again soon: the caller's wait is over already.
@@ -33,6 +34,9 @@ uint32_t ReadBeforeWriting(int32_t nLoginID, CSDKDeviceInfo& device, const std::
         nAgainMs += 2 * Intervals().nLateAnswerMs;  // it may be kept back for so long
     }
     const uint32_t nSecond = ask(nAgainMs);
-    device.SetUntold(strSetting, nSecond == QVNET_ERROR_NO_ANSWER);
+    if (nSecond == kSuccess) device.SetAnswered(strSetting);
+    // Who has told it before hasn't been given enough time.
+    bPaused = nSecond == QVNET_ERROR_NO_ANSWER && device.HasAnswered(strSetting);
+    if (!bPaused) device.SetUntold(strSetting, nSecond == QVNET_ERROR_NO_ANSWER);
     return nSecond;
 }

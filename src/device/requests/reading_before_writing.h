@@ -8,6 +8,7 @@
 //                              └─ silence: it has paused, and nothing may be written
 //
 // A device that has never told its serial number is only asked again.
+// One that has told the setting before, in this login, can do so again: without its answer nothing may be written.
 #pragma once
 
 #include <cstdint>
