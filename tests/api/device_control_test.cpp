@@ -235,8 +235,9 @@ TEST_F(DeviceControl, HearsRefusalsAndSilence) {
     m_device.StopDisturbing();
     m_device.Disturb(0x60, {.nCopies = 0});
     EXPECT_EQ(Control(2, strParam), kDone);
-    EXPECT_EQ(Control(112, strParam, 20), kDone);
-    EXPECT_EQ(Control(207, strParam, 20), kDone);
+    constexpr uint32_t kWaitMs = 500;  // the device must first show that it's done with the one before
+    EXPECT_EQ(Control(112, strParam, kWaitMs), kDone);
+    EXPECT_EQ(Control(207, strParam, kWaitMs), kDone);
     EXPECT_EQ(Control(0, "", 20), QVNET_ERROR_NO_ANSWER);
 }
 
