@@ -11,8 +11,8 @@
 //
 // That is known when the device has answered something that was sent after that (answer_fence.h), and needn't be where
 // a late answer would do for the next request as well. For devices that don't answer in order the line stays closed for
-// a second even so, unless the next sender couldn't wait that long and the device has always answered in order, or its
-// answers tell the two requests apart. With a device that knows no fences that second is all.
+// a second even so, unless the next sender couldn't wait that long and the device has always answered in order, its
+// answers tell the two requests apart, or they ask the same. With a device that knows no fences that second is all.
 //
 // A request whose sender gives up while it is in line is never sent. Whether an answer belongs to a request before
 // (former_requests.h) is another matter than whose turn it is.
