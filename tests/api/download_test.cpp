@@ -268,29 +268,40 @@ TEST_P(Download, ALogoutLeavesAWholeFile) {
     EXPECT_EQ(QVNET_StopDownload(lHandle), 0);
 }
 
-// A slow line may carry the rest of it for seconds.
+// A slow line may carry the rest of it for seconds, also after the loss of another link.
 TEST_P(DownloadDvrip, TakesNothingOfAStoppedOne) {
+    Intervals().nOfflineHoldMs = 60000;
     const std::string strAll = AddRecordings(1, 20);
     const RecordFileInfo record = Find().at(0);
-    m_recordings.SetRules({.bWaitsForSeek = true});
-    Receiver stopped;
-    const auto start = [&](const std::string& strPath, Receiver& receiver) {
-        return QVNET_DownloadByRecordFileV3(m_lLoginID, &record, strPath.c_str(), Receiver::OnPosition, &receiver,
-                                            nullptr, nullptr, nullptr);
-    };
-    const int32_t lStopped = start(m_folder / "stopped", stopped);
-    m_device.Stall();
-    EXPECT_EQ(QVNET_StopDownload(lStopped), 1);
-    auto second = std::async(std::launch::async, start, m_strPath, std::ref(m_receiver));
-    std::this_thread::sleep_for(200ms);
-    EXPECT_EQ(m_device.CountRequests(0xCB), 1U);
-    m_device.Push(CDeviceFrame(0xBB, std::string(1000, 'x')).Set8(8, 1));
-    m_device.ReleaseAnswers();
-    EXPECT_GT(second.get(), 0);
-    m_device.WaitFor(0xCB, 2);
-    m_recordings.SetRules({});
-    ASSERT_TRUE(m_receiver.AwaitEnd());
-    EXPECT_TRUE(AreSameBytes(ReadSaved(m_strPath), strAll));
+    for (const bool bLinkLost : {false, true}) {
+        SCOPED_TRACE(bLinkLost);
+        for (const CDeviceLink& link : m_device.GetLinks()) {
+            if (bLinkLost && link.eKind == CDeviceLink::kSub) m_device.DropLink(link.nId);
+        }
+        m_device.ForgetRequests();
+        m_recordings.SetRules({.bWaitsForSeek = true});
+        Receiver stopped, receiver;
+        const auto start = [&](const std::string& strPath, Receiver& user) {
+            return QVNET_DownloadByRecordFileV3(m_lLoginID, &record, strPath.c_str(), Receiver::OnPosition, &user,
+                                                nullptr, nullptr, nullptr);
+        };
+        const int32_t lStopped = start(m_folder / "stopped", stopped);
+        m_device.WaitFor(0xCB);
+        m_device.Stall();
+        EXPECT_EQ(QVNET_StopDownload(lStopped), 1);
+        auto second = std::async(std::launch::async, start, m_strPath, std::ref(receiver));
+        std::this_thread::sleep_for(200ms);
+        EXPECT_EQ(m_device.CountRequests(0xCB), 1U);
+        m_device.Push(CDeviceFrame(0xBB, std::string(1000, 'x')).Set8(8, 1));
+        m_device.ReleaseAnswers();
+        const int32_t lHandle = second.get();
+        EXPECT_GT(lHandle, 0);
+        m_device.WaitFor(0xCB, 2);
+        m_recordings.SetRules({});
+        ASSERT_TRUE(receiver.AwaitEnd());
+        EXPECT_TRUE(AreSameBytes(ReadSaved(m_strPath), strAll));
+        EXPECT_EQ(QVNET_StopDownload(lHandle), 1);
+    }
 }
 
 TEST_P(DownloadF6, FetchesTheStreamThatItHasFound) {

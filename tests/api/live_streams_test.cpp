@@ -204,6 +204,36 @@ TEST_F(LiveStreams, ChannelsWhoseLinksTakeTooLongGetThemWithTheirViews) {
     EXPECT_TRUE(last.Gets(MakeLiveBytes(2)));
 }
 
+TEST_F(LiveStreams, ADeviceWithoutRoomForALinkKeepsTheLoginAndTheOthers) {
+    CLiveDevice live(false, {.nChannels = 4, .bQuick = false});
+    const auto isLastClaim = [](const CDeviceRequest& request) {
+        return request.GetCommand() == 0xF1 && request.GetHeader(12, 2) == "\x01\x04";
+    };
+    live.device.Disturb(isLastClaim, {.dropAfter = 0});
+    const int32_t lLoginID = live.LogIn();
+    CViewer viewer(lLoginID, 0);
+    live.cameras.Send({0, 0}, MakeLiveBytes(1));
+    EXPECT_TRUE(viewer.Gets(MakeLiveBytes(1)));
+    EXPECT_FALSE(m_events.Has(Event("lost", lLoginID)));
+}
+
+TEST_F(LiveStreams, GoOnUntilTheReconnectionWhenAnotherLinkIsLost) {
+    Intervals().nOfflineHoldMs = 60000;
+    CLiveDevice live;
+    const int32_t lLoginID = live.LogIn();
+    CViewer viewer(lLoginID, 2);
+    for (const CDeviceLink& link : live.device.GetLinks()) {
+        if (link.eKind == CDeviceLink::kSub) live.device.DropLink(link.nId);
+    }
+    EXPECT_TRUE(Await([&] {  // the loss has been noticed
+        const int32_t lHandle = QVNET_RealPlay(lLoginID, 1, nullptr);
+        QVNET_StopRealPlay(lHandle);
+        return lHandle == 0;
+    }));
+    live.cameras.Send({2, 0}, MakeLiveBytes(1));
+    EXPECT_TRUE(viewer.Gets(MakeLiveBytes(1)));
+}
+
 // The library's ends of its connections to or from a port of this machine.
 std::vector<int> FindSockets(uint16_t nPort, bool bAccepted) {
     std::vector<int> sockets;

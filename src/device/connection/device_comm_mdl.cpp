@@ -60,17 +60,13 @@ bool CDeviceCommMdl::Poll() {
     return false;
 }
 
-void CDeviceCommMdl::DropSession() {
-    for (const auto& pFeature : m_features)
-        pFeature->OnSessionDropped();
-}
-
 // What the session leaves when it ends. Its requests are not answered: their senders wait until their time is over.
 void CDeviceCommMdl::ForgetSession() {
     m_nHeldLoss = kMainLink;
     m_pending.Clear();
     m_fragments.Clear();
-    DropSession();
+    for (const auto& pFeature : m_features)
+        pFeature->OnSessionDropped();
     std::lock_guard lock(m_f6Mutex);
     m_f6Pieces.clear();
 }

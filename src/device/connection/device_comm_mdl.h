@@ -17,7 +17,7 @@
 //            LoginReq           connected            challenge          accepted            links are open
 //   kLoggedOut ──> kConnecting ──────────> kChallenged ──────> kAnswering ──────> kOpening ────────────> kLoggedIn
 //       ^                                                                                                   │
-//       └──────────────── refused, or any link is lost; then a reconnect message starts again ──────────────┘
+//       └───────────── refused, or a link in use is lost; then a reconnect message starts again ────────────┘
 //
 // The first login is answered to the API endpoint that has asked for it. Later ones are made with the same request
 // when a CInterDeviceReConnect comes, and reported with a CInterDeviceConnect. The loss of a device that was there is
@@ -124,7 +124,6 @@ class CDeviceCommMdl final : public CoreFrame::CCommMdl,
 
     int32_t SendToMainLink(const CoreFrame::CInnerProtocolStack& message, const Frame& frame);
     bool SendPending(const CoreFrame::CPduRef& request, const Frame& frame);
-    void DropSession();
     void ForgetSession();
 
     // --- Links (device_links.cpp)

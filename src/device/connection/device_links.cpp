@@ -323,7 +323,8 @@ void CDeviceCommMdl::CInterOnDisconnect(const CPduRef& event) {
     }
 }
 
-// The device counts as gone with any of its links. They stay in their places until it is back.
+// The device counts as gone with any of its links. They stay in their places until it is back: what it goes on sending
+// over the others is not lost.
 void CDeviceCommMdl::OnLinkLost(uint32_t nSlot) {
     const auto info = GetDeviceInfo();
     WriteLog("CDeviceCommMdl::CInterOnDisconnect %s:%u, nType = %u", info.strAddress.c_str(), info.nPort, nSlot);
@@ -336,11 +337,7 @@ void CDeviceCommMdl::OnLinkLost(uint32_t nSlot) {
     const bool bReport = std::exchange(m_login.bReported, false);
     const uint32_t nLosses = m_login.nLosses += bReport;
     lock.unlock();
-    if (nSlot == kMainLink) {
-        ForgetSession();
-    } else {
-        DropSession();
-    }
+    if (nSlot == kMainLink) ForgetSession();
     if (!bReport) return;
 
     const bool bReverse = info.nListenServerId > 0;

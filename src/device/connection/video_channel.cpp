@@ -34,7 +34,7 @@ int32_t CVideoChannel::Connect(const Target& target, bool bWaitClaim, uint32_t n
     return Claim(target, bWaitClaim);
 }
 
-int32_t CVideoChannel::PollConnect(const Target& target, bool bWaitClaim, Clock::time_point end) {
+int32_t CVideoChannel::PollConnect(uint32_t nStream, const Target& target, bool bWaitClaim, Clock::time_point end) {
     const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - Clock::now());
     int32_t nResult = GetState() == kNoLink ? PollOpen(target) : 1;
     if (nResult == 0 && left.count() <= 0) nResult = -1;
@@ -49,7 +49,9 @@ int32_t CVideoChannel::PollConnect(const Target& target, bool bWaitClaim, Clock:
         DropLink();
         return -1;
     }
-    return GetState() == kClaimed || Claim(target, bWaitClaim) >= 0 ? 1 : -1;
+    if (GetState() != kClaimed && Claim(target, bWaitClaim) < 0) return -1;
+    UseConnection(nStream);
+    return GetState() == kClaimed ? 1 : -1;  // it may have been closed just before
 }
 
 void CVideoChannel::StopOpening() {
@@ -61,7 +63,6 @@ int32_t CVideoChannel::PollOpen(const Target& target) {
         const auto natLink = GetLink().Cast<CSDKWQClient>();
         return natLink ? natLink->PollConnect() : m_bOpenFailed ? -1 : 0;
     }
-    m_bOpenFailed = false;
     const Link link = PlaceNewLink(target);
     const char* const szAddress = target.strAddress.c_str();
     if (const auto natLink = link.Cast<CSDKWQClient>()) return natLink->BeginConnect(szAddress) ? 0 : -1;
@@ -79,12 +80,13 @@ CVideoChannel::Link CVideoChannel::PlaceNewLink(const Target& target) {
         tcpLink->EnableHeartbeat(false);
         link = tcpLink;
     }
-    m_bHeartbeatArmed = false;
     if (const Link old = ExchangeLink(link)) {
         WriteLog("CVideoChannel::Connect NOT EMPTY");
         old->Close();
         if (old == link) return nullptr;
     }
+    m_bHeartbeatArmed = m_bOpenFailed = false;  // the old one says nothing any more
+    m_nUsers = 0;
     return link;
 }
 
@@ -144,6 +146,7 @@ bool CVideoChannel::SetReverseTcpClient(const CRefPtr<CSDKTcpClient>& link, bool
         std::lock_guard lock(m_mutex);
         if (!link || m_link || m_bClosed || !(bForce || m_bWaitingReverse)) return false;
         m_bWaitingReverse = false;
+        m_nUsers = kDevice;
         m_link = link;
     }
     link->EnableHeartbeat(false);
@@ -230,6 +233,8 @@ void CVideoChannel::OnNetPacket(CoreFrame::CPduRef pdu, ISDKConnection*, uint32_
     const auto owner = CRefPtr<CDeviceCommMdl>::IfHeld(m_pOwner);
     if (!owner) return;
     if (const auto event = pdu.Cast<CInterOnDisconnect>()) {
+        m_bOpenFailed = true;
+        if (m_nUsers == 0) return;  // nothing is lost: the next view opens another one
         event->m_nClientId = kFirstSlot + m_nChannel;
         return owner->OnNetPacket(pdu, nullptr, event->m_nClientId);
     }

@@ -58,8 +58,10 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
     // for its confirmation only when told to: some devices give none.
     int32_t Connect(const Target& target, bool bWaitClaim, uint32_t nTimeoutMs);
     // The same in steps, none of which waits for a connection: 0 as long as it is being opened, then 1, or -1. For one
-    // thread at a time.
-    int32_t PollConnect(const Target& target, bool bWaitClaim, Clock::time_point end);
+    // thread at a time. The stream relies on the connection until it releases it.
+    int32_t PollConnect(uint32_t nStream, const Target& target, bool bWaitClaim, Clock::time_point end);
+    void UseConnection(uint32_t nStream) { m_nUsers |= 1U << nStream; }  // if there is one
+    void ReleaseConnection(uint32_t nStream) { m_nUsers &= ~(1U << nStream); }
     void StopOpening();  // a connection that nobody claims may cost the login
     EState GetState() const;
 
@@ -100,6 +102,8 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
     CDeviceCommMdl* const m_pOwner;
     const uint32_t m_nChannel;
     std::atomic<bool> m_bHeartbeatArmed{false};
+    static constexpr uint32_t kDevice = 1U << kStreams;  // it has opened the connection, and won't do so again unasked
+    std::atomic<uint32_t> m_nUsers{0};                   // of the connection: a bit for each stream, or the device
     AX_OS::CEventObject m_claimed;
     bool m_bOpening = false;                 // in steps
     std::atomic<bool> m_bOpenFailed{false};  // that TCP connection

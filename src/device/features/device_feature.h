@@ -31,8 +31,8 @@ class CDeviceFeature : public CConnectionTypes {
     }
 
     virtual void Poll() {}  // twice a second or so
-    // The device has forgotten the login: a link is lost, a reconnection begins, or the connection stops. One loss may
-    // be told several times.
+    // The device has forgotten the login: the main link is lost, a reconnection begins, or the connection stops. One
+    // loss may be told several times.
     virtual void OnSessionDropped() {}
     // While a feature says so, the device is still there when it closes any link but the main one, which is needed.
     virtual bool ExpectsLinkLoss() { return false; }

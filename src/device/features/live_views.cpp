@@ -176,7 +176,10 @@ bool CLiveViews::StartRealPlay(const Order& order) {
 // 0 as long as the link is being opened, then 1, or -1. 1 also when the stream needs no link of its own, or the device
 // will open it.
 int32_t CLiveViews::OpenLink(const Order& order, const CDeviceCommInfo& info, CVideoChannel& channel) {
-    if (StreamsOnMainLink(info)) return 1;
+    if (StreamsOnMainLink(info)) {
+        channel.UseConnection(order.key.nStream);  // the login may have opened one all the same
+        return 1;
+    }
     if (info.nListenServerId > 0) {
         channel.MarkWaitingReverse();
         return 1;
@@ -205,7 +208,7 @@ int32_t CLiveViews::OpenLink(const Order& order, const CDeviceCommInfo& info, CV
     }
     const CVideoChannel::Target target{info.nLoginKind == QVNET_LOGIN_SERIAL, info.strAddress, info.nPort,
                                        info.nSessionId};
-    return channel.PollConnect(target, info.bClaimWait, GetLinkEnd(order));
+    return channel.PollConnect(order.key.nStream, target, info.bClaimWait, GetLinkEnd(order));
 }
 
 // False when the device isn't asked. Else the start is finished before any other job.
@@ -266,6 +269,7 @@ void CLiveViews::StopRealPlay(const Order& order) {
         slot.RemoveWatcher(order.request->GetSrcCommMdl());
         const bool bLast = m_slots.SetStreamSlot(order.key, slot, nEra) && !slot.IsActive();
         const Channel channel = bLast && !m_connection.IsP2P() ? m_connection.GetChannel(order.key.nChannel) : nullptr;
+        if (channel) channel->ReleaseConnection(order.key.nStream);  // the device may close it with the stream
         if (channel && order.request->m_nF6 == 1) {
             EndSession(slot.nStreamId);
         } else if (channel) {
@@ -276,7 +280,7 @@ void CLiveViews::StopRealPlay(const Order& order) {
     AnswerOrder(order, kPlaying);
 }
 
-// A datagram link ends with the last stream that runs on it or is being set up for it.
+// With the last view that watches the stream or waits for it. A datagram link ends then.
 void CLiveViews::ReleaseLink(const Order& order) {
     if (m_slots.GetStreamSlot(order.key).IsActive()) return;
     {
@@ -286,7 +290,9 @@ void CLiveViews::ReleaseLink(const Order& order) {
         }
     }
     for (const Channel& channel : m_connection.GetChannels()) {
-        if (channel->GetChannel() == order.key.nChannel) channel->CloseDatagramLink(order.key.nStream);
+        if (channel->GetChannel() != order.key.nChannel) continue;
+        channel->ReleaseConnection(order.key.nStream);
+        channel->CloseDatagramLink(order.key.nStream);
     }
 }
 

@@ -23,7 +23,8 @@ void CStreamKeys::Start(uint32_t nKey, const Request& start) {
 void CStreamKeys::Stop(uint32_t nKey, const Request& stop) {
     std::unique_lock lock(m_mutex);
     m_sendStop(stop);
-    if (!m_connection.IsLoggedIn()) return;  // its streams are gone
+    const auto mainLink = m_connection.GetLink(CConnectionTypes::kMainLink);
+    if (!mainLink || !mainLink->IsConnected()) return;  // its streams are gone
     CStopped& stopped = m_stopped[nKey];
     std::erase_if(stopped.starts, [&](const Request& start) {
         if (start->GetSrcCommMdl() != stop->GetSrcCommMdl()) return false;
