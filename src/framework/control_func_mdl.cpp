@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cinttypes>
+#include <iterator>
+#include <utility>
 
 #include "framework/filter_func_mdls.h"
 #include "framework/sdk_data_center.h"
@@ -164,6 +166,7 @@ void CControlFuncMdl::DeviceConnect(const CDeviceEvent& device) {
         // Nobody waits for it, or it has been lost again since.
         if (it == m_reconnecting.end() || device.nLosses < it->second.nLosses) return;
         m_reconnecting.erase(it);
+        m_refused.erase(device.nLoginId);
     }
     m_threads.Post(device.nLoginId, [this, device] { Restore(device); });
 }
@@ -189,6 +192,13 @@ milliseconds CControlFuncMdl::onDealBusiness() {
         m_threads.Post(nLoginID, [this, lost = lost] { EndOrReconnect(lost.message, lost.bEventsTold); });
         it = m_lost.erase(it);
     }
+    if (!m_refused.empty() && m_refusedTime <= now) {
+        for (const auto& [nLoginID, views] : std::exchange(m_refused, {})) {
+            if (m_reconnecting.contains(nLoginID)) continue;  // all are asked for when the device is back
+            m_threads.Post(nLoginID, [this, nLoginID = nLoginID, views = views] { StartViews(nLoginID, views); });
+        }
+    }
+    if (!m_refused.empty()) next = std::min(next, m_refusedTime);
     if (next == Clock::time_point::max()) return CWorker::kUntilWoken;
     return std::max(std::chrono::ceil<milliseconds>(next - now), milliseconds(0));
 }
@@ -261,7 +271,7 @@ void CControlFuncMdl::HandleRecon() {
     }
 }
 
-// The device is back: asks again for the live views and alarms that the login had from it. The application may already
+// The device is back: asks again for the alarms and live views that the login had from it. The application may already
 // have begun something new, which goes on.
 void CControlFuncMdl::Restore(const CDeviceEvent& device) {
     const int32_t nLoginID = device.nLoginId;
@@ -270,10 +280,6 @@ void CControlFuncMdl::Restore(const CDeviceEvent& device) {
     const auto record = GetRecord(nLoginID);
     if (!record) return;
 
-    for (const int32_t nHandle : record->GetCommModules(kLiveViewModule)) {
-        const auto module = DataCenter().GetHandleCommMdl(kLiveViewModule, nHandle);
-        if (auto* const pView = dynamic_cast<ILiveView*>(module.Get())) pView->StartRealStream();
-    }
     const auto apiMdl = DataCenter().GetApiCommMdl(nLoginID);
     const auto nAlarms = apiMdl ? apiMdl->GetAlarmSubscription() : std::nullopt;
     if (nAlarms) {
@@ -285,6 +291,7 @@ void CControlFuncMdl::Restore(const CDeviceEvent& device) {
         request[1] = 160;  // the class of analytics alarms
         if (apiMdl->ListensToAnalytics()) apiMdl->AlarmEventRequest(request);
     }
+    StartViews(nLoginID, record->GetCommModules(kLiveViewModule));
     if (apiMdl) apiMdl->OnDeviceBack(device);
 
     const auto callback = GetCallback(kReconnectCallback);
@@ -293,4 +300,27 @@ void CControlFuncMdl::Restore(const CDeviceEvent& device) {
         callback(nLoginID, device.strAddress.c_str(), static_cast<int32_t>(device.nPort));
     });
     WriteLog("Reconnect OK %s:%d, nId = %d", device.strAddress.c_str(), static_cast<int32_t>(device.nPort), nLoginID);
+}
+
+// One that the device refuses, since it is busy or hasn't noticed the end of the old session, is asked for again until
+// it comes. One that it keeps silent about takes seconds: the others follow later, so that the application is told
+// soon, and none is asked for again before they have had their turn.
+void CControlFuncMdl::StartViews(int32_t nLoginID, const std::vector<int32_t>& views, std::vector<int32_t> refused) {
+    for (auto it = views.begin(); it != views.end(); ++it) {
+        const auto begin = Clock::now();
+        const auto module = DataCenter().GetHandleCommMdl(kLiveViewModule, *it);
+        auto* const pView = dynamic_cast<ILiveView*>(module.Get());
+        if (pView && pView->StartRealStream() == 0 && !pView->IsStopped()) refused.push_back(*it);
+        if (Clock::now() - begin < milliseconds(1000)) continue;
+        const std::vector<int32_t> others(it + 1, views.end());
+        m_threads.Post(nLoginID, [=, this] { StartViews(nLoginID, others, refused); });
+        return;
+    }
+    if (refused.empty()) return;
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_refused.empty()) m_refusedTime = Clock::now() + milliseconds(Intervals().nReconnectMs);
+        std::ranges::copy(refused, std::back_inserter(m_refused[nLoginID]));
+    }
+    m_worker.Wake();
 }

@@ -9,6 +9,8 @@
 //
 // Before a login ends like that, the application gets the events that have come: for 10 s at most.
 //
+// Live views that the device refuses when it is back are asked for again every 10 s.
+//
 // A connection that is there already answers a reconnect message by saying so again. So it doesn't matter when one
 // comes back too early: the message is repeated until its answer is heard.
 //
@@ -20,6 +22,7 @@
 #include <map>
 #include <mutex>
 #include <string>
+#include <vector>
 
 #include "framework/session_interfaces.h"
 #include "framework/svr_func_mdl.h"
@@ -67,6 +70,7 @@ class CControlFuncMdl final : public CoreFrame::CSvrFuncMdl {
     void EndOrReconnect(const Offline& message, bool bEventsTold);
     void TellLastEvents(const Offline& message);
     void Restore(const CDeviceEvent& device);
+    void StartViews(int32_t nLoginID, const std::vector<int32_t>& views, std::vector<int32_t> refused = {});
 
     static constexpr int32_t kMaxThreads = 64;
 
@@ -77,4 +81,7 @@ class CControlFuncMdl final : public CoreFrame::CSvrFuncMdl {
     std::map<int32_t, Lost> m_lost;                  // by login: not dealt with yet
     std::map<int32_t, Reconnecting> m_reconnecting;  // by login
     Clock::time_point m_reconnectTime;               // of the next attempt
+    // By login: live views that the device hasn't given again, and when to ask for them.
+    std::map<int32_t, std::vector<int32_t>> m_refused;
+    Clock::time_point m_refusedTime;
 };

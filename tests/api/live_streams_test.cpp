@@ -6,6 +6,7 @@
 
 #include "api/live_test.h"
 #include "api/own_network.h"
+#include "framework/sdk_data_center.h"
 
 namespace {
 
@@ -217,6 +218,22 @@ TEST_F(LiveStreams, ADeviceWithoutRoomForALinkKeepsTheLoginAndTheOthers) {
     EXPECT_FALSE(m_events.Has(Event("lost", lLoginID)));
 }
 
+// It may stream over the links that the login has opened for its channels.
+TEST_F(LiveStreams, AnOldDeviceThatClosesALinkInUseIsAskedAgain) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    CLiveDevice live(false, {.nVersion = 4, .bQuick = false});
+    const int32_t lLoginID = live.LogIn();
+    CViewer viewer(lLoginID, 2);
+    live.cameras.Send({2, 0}, MakeLiveBytes(1));
+    EXPECT_TRUE(viewer.Gets(MakeLiveBytes(1)));
+    for (const CDeviceLink& link : live.device.GetLinks()) {
+        if (link.eKind == CDeviceLink::kMedia && link.nChannel == 2) live.device.DropLink(link.nId);
+    }
+    EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID)));
+    live.cameras.Send({2, 0}, MakeLiveBytes(2));
+    EXPECT_TRUE(viewer.Gets(MakeLiveBytes(2)));
+}
+
 TEST_F(LiveStreams, GoOnUntilTheReconnectionWhenAnotherLinkIsLost) {
     Intervals().nOfflineHoldMs = 60000;
     CLiveDevice live;
@@ -249,6 +266,26 @@ std::vector<int> FindSockets(uint16_t nPort, bool bAccepted) {
         if (address.sin_family == AF_INET && ntohs(address.sin_port) == nPort) sockets.push_back(nSocket);
     }
     return sockets;
+}
+
+TEST_F(LiveStreams, ALinkThatNobodyWatchesMayClose) {
+    for (const bool bF6 : {false, true}) {
+        CLiveDevice live(bF6);
+        const int32_t lLoginID = live.LogIn();
+        for (uint32_t i = 0; i < 10; ++i) {
+            {
+                CViewer viewer(lLoginID, 1);
+                live.cameras.Send({1, 0}, MakeLiveBytes(i));
+                EXPECT_TRUE(viewer.Gets(MakeLiveBytes(i)));
+            }
+            for (const CDeviceLink& link : live.device.GetLinks()) {
+                if (link.eKind == CDeviceLink::kMedia) live.device.DropLink(link.nId);
+            }
+            // The next view mustn't come before the library has noticed.
+            EXPECT_TRUE(Await([&] { return FindSockets(live.device.GetPort(), false).size() == 2; }));
+        }
+        EXPECT_FALSE(m_events.Has(Event("lost", lLoginID)));
+    }
 }
 
 // Some firewalls forget a connection that has been silent for 45 seconds.
@@ -403,6 +440,19 @@ TEST_F(LiveStreams, AnF6StreamIsSetUpOnceAndTheCombinedViewAgain) {
     EXPECT_THAT(live.device.WaitFor("devVideoInput.setup", 3).GetBody(),
                 testing::HasSubstr(R"({"channel":1,"sceneMode":4,"screen":5,"streamType":0,"transport":"TCP"})"));
     EXPECT_EQ(live.device.CountRequests(0x11) + live.device.CountRequests(0x80), 0U);
+}
+
+// The restoring of a session may find a view that has been started since.
+TEST_F(LiveStreams, ARepeatedStartLeavesTheCombinedViewAlone) {
+    for (const bool bF6 : {false, true}) {
+        CLiveDevice live(bF6);
+        const int32_t lLoginID = live.LogIn();
+        const CViewer grid(lLoginID, 0, QVNET_PLAY_MULTI);
+        const auto view = CSDKDataCenter::GetInstance().GetHandleCommMdl(kLiveViewModule, grid.GetHandle());
+        EXPECT_EQ(dynamic_cast<ILiveView&>(*view).StartRealStream(), 1);
+        live.Sync(lLoginID);
+        EXPECT_EQ(live.device.CountRequests(bF6 ? CAsked("devVideoInput.setup") : CAsked(0x11)), 1U);
+    }
 }
 
 TEST_F(LiveStreams, AnF6SessionThatComesTooLateIsTornDown) {

@@ -10,8 +10,8 @@
 namespace {
 
 struct LiveView : CTestModule<>, ILiveView {
-    int32_t StartRealStream() override { return ++m_nStarts; }
-    std::atomic<int> m_nStarts{0};
+    int32_t StartRealStream() override { return ++m_nStarts > m_nRefusals; }
+    std::atomic<int> m_nStarts{0}, m_nRefusals{0};
 };
 
 class Control : public Framework {
@@ -148,13 +148,14 @@ TEST_F(Control, LostSessionIsRestored) {
     const Login login = MakeLogin();
     const int32_t nView = m_center.AllocHandle(kLiveViewModule);
     const auto view = m_center.GetHandleCommMdl(kLiveViewModule, nView, login.nId).Cast<LiveView>();
+    view->m_nRefusals = 2;  // the device is still busy
     const int32_t nQuery = m_center.AllocDataHandle(login.nId, 7);
 
     Post<CInterDeviceConnect>(login);  // of a first login: means nothing
     Post<CInterDeviceDiscon>(login);
     EXPECT_TRUE(Await([&] { return login.device->GetCount() >= 3; }));  // again and again
     EXPECT_TRUE(login.device->GetReceived().back().Cast<CInterDeviceReConnect>());
-    EXPECT_EQ(m_nDisconnects, login.nId);
+    EXPECT_TRUE(Await([&] { return m_nDisconnects == login.nId; }));
     EXPECT_EQ(m_nReconnects, 0);
     const int32_t nNewQuery = m_center.AllocDataHandle(login.nId, 7);  // quicker than the news of the device's return
 
@@ -162,7 +163,7 @@ TEST_F(Control, LostSessionIsRestored) {
     back->m_event = {"", "10.0.0.1", 80, 0, 0, login.nId, true, 0, {nQuery}};
     login.device->PostPdu(back);
     EXPECT_TRUE(Await([&] { return m_nReconnects == login.nId; }));
-    EXPECT_EQ(view->m_nStarts, 1);
+    EXPECT_TRUE(Await([&] { return view->m_nStarts == 3; }));
     EXPECT_EQ(login.api->m_alarmRequest, (std::array<uint8_t, 16>{2, 0, 0, 0xAB, 0xCD}));
     EXPECT_FALSE(m_center.GetDataHandle(nQuery).has_value());
     EXPECT_TRUE(m_center.GetDataHandle(nNewQuery).has_value());
@@ -202,6 +203,34 @@ TEST_F(Control, SilentDevicesDelayNobodyElse) {
         m_center.DelLogin(logins[i].nId);
     std::this_thread::sleep_for(std::chrono::milliseconds(30));
     EXPECT_EQ(m_nReconnects, nAnswering);
+}
+
+// Silent views must not keep the others waiting by being asked for again and again.
+TEST_F(Control, EachViewHasItsTurnBeforeAnyIsAskedForAgain) {
+    static std::atomic<int> nTurns;
+    nTurns = 0;
+    struct SilentView : LiveView {
+        int32_t StartRealStream() override {
+            m_nTurn = ++nTurns;
+            if (m_nTurn > 2) return 1;
+            std::this_thread::sleep_for(std::chrono::milliseconds(1000));
+            return 0;
+        }
+        std::atomic<int> m_nTurn{0};
+    };
+    SetCallback(CCallbackSlot<DisConnectCallBack>{kReconnectCallback.nPair}, m_nReconnects);
+    SetModuleFactory(kLiveViewModule, [](int32_t, int32_t) { return CCommMdlRef(new SilentView); });
+    const Login login = MakeLogin();
+    CRefPtr<SilentView> last;
+    for (int i = 0; i < 3; ++i) {
+        const int32_t nView = m_center.AllocHandle(kLiveViewModule);
+        last = m_center.GetHandleCommMdl(kLiveViewModule, nView, login.nId).Cast<SilentView>();
+    }
+    Post<CInterDeviceDiscon>(login);
+    ASSERT_TRUE(Await([&] { return login.device->GetCount() > 0; }));
+    Post<CInterDeviceConnect>(login);
+    EXPECT_TRUE(Await([&] { return last->m_nTurn > 0; }));
+    EXPECT_EQ(last->m_nTurn, 3);
 }
 
 TEST_F(Control, LoginsComeAndGoWhileTheLibraryStops) {

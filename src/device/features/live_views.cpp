@@ -154,9 +154,11 @@ bool CLiveViews::StartRealPlay(const Order& order) {
     if (!view || !channel) return refuse();
     m_nChannelCount = info.nChannelCount;
 
-    // Another start of the combined view may ask for other pictures.
-    if (order.key.nChannel != info.nChannelCount) {
-        if (CStreamSlot slot = m_slots.GetStreamSlot(order.key); slot.IsActive()) {
+    // Another start of the combined view may ask for other pictures, but not one that is repeated.
+    CStreamSlot slot = m_slots.GetStreamSlot(order.key);
+    const bool bRepeated = slot.IsActive() && std::ranges::count(*slot.watchers, view) > 0;
+    if (bRepeated || order.key.nChannel != info.nChannelCount) {
+        if (slot.IsActive()) {
             slot.AddWatcher(view);
             AnswerOrder(order, m_slots.SetStreamSlot(order.key, slot, order.nEra) ? kPlaying : kRefused);
             return true;
