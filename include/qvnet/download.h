@@ -55,6 +55,9 @@ QVNET_API int32_t QVNET_SetDownloadFileMode(int32_t lLoginID, int32_t nMode);
  * stands behind it.
  *
  * A picture (QVNET_RECORD_PICTURE) is fetched as a whole file: it needs a path, and has no options or data callback.
+ * Its positions are bytes, and QVNET_POSITION_END comes only after a success. A failure has one call, with the position
+ * QVNET_DOWNLOAD_FAILED when the file can't be written, and with 0 of 0 when the device refuses, the picture has more
+ * than 4 MiB, or it hasn't come in four seconds.
  */
 QVNET_API int32_t QVNET_DownloadByRecordFileV3(int32_t lLoginID, const RecordFileInfo* pRecord, const char* szPath,
                                                DownloadPosCallBack pPosCallBack, void* pPosUser,
@@ -81,8 +84,9 @@ typedef struct DownloadTimeParam {
 } DownloadTimeParam;
 
 /*
- * Fetches the first 500 recordings of the range, each of them whole, one behind the other. Without any it fails with
- * QVNET_ERROR_NO_RECORDING. The path may be empty when there is a data callback.
+ * Fetches the first 10000 recordings of the range, each of them whole, one behind the other; when there are more, it
+ * ends with QVNET_DOWNLOAD_FAILED. It returns when it knows them all, which takes seconds for thousands, and minutes on
+ * a slow line. Without any it fails with QVNET_ERROR_NO_RECORDING. The path may be empty when there is a data callback.
  */
 QVNET_API int32_t QVNET_DownloadByTimeV3(int32_t lLoginID, const DownloadTimeParam* pParam,
                                          TimeDownloadPosCallBack pPosCallBack, void* pPosUser,

@@ -87,6 +87,19 @@ TEST_P(Download, StaysBelowATotalThatTheDeviceHasNotTold) {
     EXPECT_EQ(GetPos(lHandle), std::pair(1U, 1U));
 }
 
+// A camera that records movements makes them in a day or a week.
+TEST_P(Download, TakesThousandsOfRecordingsAndTellsOfMore) {
+    for (uint32_t i = 0; i < 10001; ++i)
+        m_recordings.Add({.nStart = i * 2, .nSeconds = 2, .strBytes = std::string(1024, 'x')});
+    m_recordings.SetRules({.bWaitsForSeek = true});
+    const int32_t lHandle = ByTime(m_strPath);
+    EXPECT_EQ(GetPos(lHandle).first, 10000U);
+    EXPECT_EQ(QVNET_SeekPlayBack(lHandle, QVNET_SEEK_NONE, 9999), 1);  // to the last one
+    m_recordings.SetRules({});
+    ASSERT_TRUE(m_receiver.AwaitEnd());
+    EXPECT_EQ(m_receiver.Get().positions.back(), QVNET_DOWNLOAD_FAILED);
+}
+
 TEST_P(Download, EachFileModeHasItsDestinations) {
     struct Case {
         int32_t nMode;
@@ -302,6 +315,18 @@ TEST_P(DownloadDvrip, TakesNothingOfAStoppedOne) {
         EXPECT_TRUE(AreSameBytes(ReadSaved(m_strPath), strAll));
         EXPECT_EQ(QVNET_StopDownload(lHandle), 1);
     }
+}
+
+// Without F6 a start has no answer.
+TEST_P(DownloadDvrip, TellsOfARecordingThatIsGone) {
+    AddRecordings(2, 10);
+    m_recordings.SetRules({.bWaitsForSeek = true});
+    ASSERT_GT(ByTime(m_strPath), 0);
+    m_device.Push(CDeviceFrame(0xBB).Set8(8, 1));
+    m_device.WaitFor(0xCB, 2);
+    m_recordings.SetRules({});  // the other one is there
+    ASSERT_TRUE(m_receiver.AwaitEnd());
+    EXPECT_EQ(m_receiver.Get().positions.back(), QVNET_DOWNLOAD_FAILED);
 }
 
 TEST_P(DownloadF6, FetchesTheStreamThatItHasFound) {

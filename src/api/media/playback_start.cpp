@@ -26,6 +26,7 @@ uint32_t CPlaybackStart::TakeFile(const RecordFileInfo& record, const PlaybackOp
 
 uint32_t CPlaybackStart::TakeRange(int32_t nChannel, int32_t nStreamType, const DateTime& start, const DateTime& end) {
     constexpr uint32_t kSearchWaitMs = 3000;
+    constexpr size_t kMaxDownloaded = 10000;  // a camera that records movements makes thousands a day
     const auto device = CSDKDeviceInfo::Find(lLoginID);
     if (!device) return QVNET_ERROR_INVALID_HANDLE;
     RecordQueryParam query{};
@@ -36,10 +37,12 @@ uint32_t CPlaybackStart::TakeRange(int32_t nChannel, int32_t nStreamType, const 
     query.stEndTime = end;
     if (query.nChannel >= device->GetInfo(kInfoChannelCount)) return QVNET_ERROR_PARAMETER;
     std::vector<RecordFileInfo> records;
-    if (const uint32_t nError = QueryRecordList(lLoginID, query, records, kSearchWaitMs, kMaxFoundRecords)) {
-        return nError;
-    }
+    // The start of a playback doesn't wait for so many pages.
+    const size_t nMax = plan.bDownload ? kMaxDownloaded : kMaxFoundRecords;
+    if (const uint32_t nError = QueryRecordList(lLoginID, query, records, kSearchWaitMs, nMax + 1)) return nError;
     if (records.empty()) return QVNET_ERROR_NO_RECORDING;
+    plan.bLacksRecords = records.size() > nMax;
+    if (plan.bLacksRecords) records.pop_back();
     media.nChannel = nChannel;
     media.nStreamType = nStreamType;
     media.bF6 = CCommonF6ApiServer::IsSupportF6(lLoginID, kF6FileStream);

@@ -85,6 +85,7 @@ uint32_t CPlaybackMdl::MoveTo(const CSeekTarget& target) {
     m_task.reset();
     m_nRecord = target.nRecord;
     m_nReceived = 0;
+    m_nRecordBegin = UINT64_MAX;
     m_nPositionBase = target.nPosition;
     m_bBusy = true;
     UpdateHold();
@@ -307,6 +308,10 @@ CPlaybackMdl::EOutcome CPlaybackMdl::LeaveRecord(CTask& task) {
         std::lock_guard control(m_controlMutex);
         std::unique_lock lock(m_mutex);
         if (!IsCurrent(task)) return kDone;
+        // A DVRIP start has no answer: of a recording that is gone only the end comes. A single KiB is in doubt, since
+        // lengths are rounded: behind an offset there may be nothing.
+        if (m_nReceived == m_nRecordBegin && m_plan.records[m_nRecord].nLength > 1) m_plan.bLacksRecords = true;
+        m_nRecordBegin = m_nReceived;
         if (m_nRecord + 1 < m_plan.records.GetCount()) {
             ++m_nRecord;
             lock.unlock();
@@ -339,6 +344,7 @@ CPlaybackMdl::EOutcome CPlaybackMdl::End(const CTask& task) {
         // The files are whole before anybody can learn of the end.
         bFailed = !FinishSaving(m_plan.bDownload) || bFailed;
         std::lock_guard lock(m_mutex);
+        bFailed = bFailed || (m_plan.bDownload && m_plan.bLacksRecords);
         m_ePhase = bFailed ? kFailed : kComplete;
     }
     ReportEnd(bFailed);

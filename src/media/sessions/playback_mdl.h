@@ -37,6 +37,7 @@
 // What a playback or download is, beside its MediaParam.
 struct CPlaybackPlan {
     CRecordList records{};
+    bool bLacksRecords = false;  // of what the application has asked for
     bool bDownload = false;
     bool bSavesMp4 = false;  // a download that does gives its callback no raw data
     CCallbackPair<PlayBackDataCallBack> onData{};
@@ -141,7 +142,7 @@ class CPlaybackMdl final : public CMediaCommMdl, public IPlaybackControl {
 
     const AX_OS::CRefPtr<CDeviceWork> m_work;
 
-    // Set by the start, and only read once m_bStarted is.
+    // Set by the start, and only read once m_bStarted is. But what the plan lacks may show later, under m_mutex.
     CPlaybackPlan m_plan;
     MediaParam m_media;
     std::optional<CRecordStream> m_stream;
@@ -160,6 +161,7 @@ class CPlaybackMdl final : public CMediaCommMdl, public IPlaybackControl {
     std::atomic<bool> m_bStopped{false};
     std::atomic<size_t> m_nRecord{0};
     uint64_t m_nReceived = 0;      // bytes since the last seek
+    uint64_t m_nRecordBegin = 0;   // what they were when the record began; none after a seek into it
     uint64_t m_nPositionBase = 0;  // where that has led, in KiB
     EPhase m_ePhase = kRuns;
     bool m_bPaused = false;  // by the application
