@@ -40,11 +40,12 @@ QVNET_API int32_t QVNET_QueryRecordTime(int32_t lLoginID, int32_t nChannel, int3
 /* --- One at a time ------------------------------------------------------------------------------------------------ */
 
 /*
- * Fetches up to 500 records and returns a find handle, or 0. The channel 255 asks for all, in the order of their
- * starts. A device without F6 is then asked channel by channel when one answer can't hold them. Each answer may take
- * nWait, so this can last minutes; when one doesn't come, some of those that overlap may be missing. With bByTime they
- * are those that a playback by time would play, whatever the record type. The handle outlasts its login: it is valid
- * until QVNET_FindClose or QVNET_Cleanup.
+ * Fetches up to 500 records and returns a find handle, or 0. After 500 there may be more: search again from the start
+ * of the last one, and pass over those that come again. The channel 255 asks for all, in the order of their starts. A
+ * device without F6 is then asked channel by channel when one answer can't hold them. Each answer may take nWait, so
+ * this can last minutes; when one doesn't come, some of those that overlap may be missing. With bByTime they are those
+ * that a playback by time would play, whatever the record type. The handle outlasts its login: it is valid until
+ * QVNET_FindClose or QVNET_Cleanup.
  */
 QVNET_API int32_t QVNET_FindFile(int32_t lLoginID, int32_t nChannel, int32_t nRecordType, const char* szCardNo,
                                  const DateTime* pStart, const DateTime* pEnd, int32_t bByTime, uint32_t nWait);

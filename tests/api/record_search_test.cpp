@@ -285,6 +285,17 @@ TEST_P(RecordSearchDvrip, AsksByTypeCardAndStream) {
     EXPECT_EQ(bFound, 0);
     EXPECT_EQ(QVNET_QueryRecordTime(m_lLoginID, 2, 4, &start, &end, std::string(60, 'c').c_str(), &bFound, kWait), 0);
     EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_PARAMETER);
+    // The device can't be told the end of such a range, and gives what begins behind it.
+    m_recordings.Add({.nChannel = 2, .nStart = kDay});
+    for (const int32_t nType : {4, 0}) {
+        EXPECT_EQ(QVNET_QueryRecordTime(m_lLoginID, 2, nType, &start, &end, "4711", &bFound, kWait), 1);
+        EXPECT_EQ(bFound, 0) << nType;
+    }
+
+    m_recordings.Add({.nChannel = 0, .nStart = 1000});
+    const DateTime later = RecordingTime(500);
+    EXPECT_EQ(QVNET_QueryRecordTime(m_lLoginID, 255, 0, &later, &end, nullptr, &bFound, kWait), 1);
+    EXPECT_EQ(bFound, 1) << "behind one of another channel";
 
     // Some devices have their sub streams as further channels.
     CSimulatedDevice other({.features = {{"CHANNEL", 0x20000}}});

@@ -15,7 +15,9 @@
 #include "device/endpoint/sdk_device_info.h"
 #include "device/requests/device_requests.h"
 #include "f6/record_search.h"
+#include "runtime/byte_reader.h"
 #include "runtime/id_pool.h"
+#include "runtime/public_time.h"
 #include "runtime/text.h"
 
 static_assert(sizeof(FurthestRecordTime) == 772);
@@ -68,7 +70,15 @@ uint32_t QueryRecordTime(int32_t lLoginID, uint32_t nChannel, uint32_t nRecordTy
     const RecordQueryParam query = MakeQuery(nChannel, nRecordType, *pStart, *pEnd, bByCard ? szCardNo : nullptr);
     std::vector<uint8_t> answer;
     if (const uint32_t nError = QueryDevRecord(lLoginID, query, answer, nWait)) return nError;
-    *pbFound = answer.empty() ? 0 : 1;
+    // Devices also give what begins at the range's end, and behind it when they look for a text. The recordings of all
+    // channels may come in any order.
+    constexpr size_t kEntrySize = 24;
+    const int64_t nEnd = std::max(ToDeviceSeconds(*pEnd), ToDeviceSeconds(*pStart) + 1);  // a moment has a second
+    *pbFound = 0;
+    for (size_t i = 0; i < answer.size() && *pbFound == 0; i += kEntrySize) {
+        const DateTime start = ToPublicTime(UnpackDateTime(CByteReader(answer).U32At(i + 4)));
+        *pbFound = ToDeviceSeconds(start) < nEnd ? 1 : 0;
+    }
     return kSuccess;
 }
 
