@@ -4,8 +4,12 @@
 
 #include <stdint.h>
 
+/*
+ * The sizes are as the device counts them; those of an F6 device are bytes, or KiB when it has one channel. An F6 disk
+ * with more than 4294967295 of these is told as one with so many, of which the same share is free.
+ */
 typedef struct QVNET_DISK_ENTRY {
-    uint32_t dwVolume;    /* both as the device counts; at most 4294967295 */
+    uint32_t dwVolume;
     uint32_t dwFreeSpace; /* of dwVolume */
     uint8_t byStatus;
     uint8_t byAttr1;

@@ -190,18 +190,31 @@ TEST_F(DeviceControl, TakesNoPartitionForADisk) {
         return request.m_strName == "storage.getDevice" && request.GetJson()["params"]["name"].Or("") == "sdb";
     };
     CDeviceDisks::List(m_device, {0x01, 0x02});
+    m_device.Disturb("storage.getDevice", {.refusal = -1});  // and so it has shown none
+    ExpectFrame(2, Words({12, 1, 1}), "60 8=3 12=2 16=1", "2&&");
+    m_device.StopDisturbing();
     showPartitions(2);
     EXPECT_EQ(Control(2, Words({12, 1, 1})), QVNET_ERROR_NO_PARTITION);
     EXPECT_EQ(Control(202, "\1\1\1"), QVNET_ERROR_NO_PARTITION);
-    EXPECT_EQ(m_device.CountRequests(0x60), 0U);
+    EXPECT_EQ(m_device.CountRequests(0x60), 1U);
     showPartitions(1);
     ExpectFrame(2, Words({12, 1, 1}), "60 8=3 12=2 16=1", "2&&");
     // It has shown those of the first disk, and failed.
     showPartitions(2);
     m_device.Disturb(isSecond, {.refusal = -1});
     EXPECT_EQ(Control(2, Words({12, 1, 1})), QVNET_ERROR_NO_PARTITION);
-    Refuses("storage.getDevice");  // and so has shown none
-    ExpectFrame(2, Words({12, 1, 1}), "60 8=3 12=2 16=1", "2&&");
+}
+
+// Both lists leave out the one that is being formatted.
+TEST_F(DeviceControl, FormatsNoPartitionInPlaceOfAnother) {
+    Answers("storage.getDeviceNames", "['sda']");
+    m_device.On("storage.getDevice", F6Reply(R"({"result":7})"));
+    CDeviceDisks::List(m_device, {1, 2, 3});
+    Answers("devStorage.getDeviceInfo", "{'device':{'Partitions':[{},{},{}]}}");
+    ExpectFrame(2, Words({12, 0, 1}), "60 8=3 12=1 16=1", "1&&");
+    CDeviceDisks::List(m_device, {2, 3});
+    Answers("devStorage.getDeviceInfo", "{'device':{'Partitions':[{},{}]}}");
+    EXPECT_EQ(Control(2, Words({12, 1, 1})), QVNET_ERROR_NO_PARTITION);
 }
 
 // A new disk has no partition yet, and one that is being formatted has none for the moment.
@@ -221,6 +234,30 @@ TEST_F(DeviceControl, FormatsNoDiskInPlaceOfAnother) {
     ExpectFrame(2, Words({12, 2, 1}), "60 8=3 12=3 16=1", "3&&");
     partitions = {0, 1, 1};
     EXPECT_EQ(Control(2, Words({12, 1, 1})), QVNET_ERROR_NO_PARTITION);
+
+    // Both lists leave out the one that is being formatted. The second call means the same places as the first.
+    partitions = {1, 1, 1};
+    ExpectFrame(2, Words({12, 0, 1}), "60 8=3 12=1 16=1", "1&&");
+    CDeviceDisks::List(m_device, {2, 3});
+    partitions = {0, 1, 1};
+    EXPECT_EQ(Control(2, Words({12, 1, 1})), QVNET_ERROR_NO_PARTITION);
+
+    // The application has seen three, and further looks fail.
+    m_device.On("storage.getDirectory", F6Reply(R"({"result":7})"));
+    Answers("workDirectory.getTotalSpace", "{'totalSpace':2}");
+    Answers("workDirectory.getFreeSpace", "{'freeSpace':1}");
+    partitions = {1, 1, 1};
+    QVNET_DISK_STATE state;
+    uint32_t nReturned = 0;
+    ASSERT_EQ(QVNET_QueryDevState(m_lLoginID, QVNET_DEVSTATE_DISKS, &state, sizeof(state), &nReturned, kWait), 1);
+    CDeviceDisks::List(m_device, {2, 3});
+    partitions = {0, 1, 1};
+    Refuses("storage.getDirectory");
+    m_device.SetAnswer(0xA4, 13, "");
+    for (const uint32_t dwState : {QVNET_DEVSTATE_DISKS, QVNET_DEVSTATE_DISK_LIST}) {
+        EXPECT_EQ(QVNET_QueryDevState(m_lLoginID, dwState, &state, sizeof(state), &nReturned, kWait), 0);
+        EXPECT_EQ(Control(2, Words({12, 1, 1})), QVNET_ERROR_NO_PARTITION);
+    }
 }
 
 TEST_F(DeviceControl, HearsRefusalsAndSilence) {

@@ -361,8 +361,8 @@ TEST_F(F6StateTest, Disks) {
     ASSERT_EQ(Query(QVNET_DEVSTATE_DISKS, state), 0U);
     EXPECT_EQ(m_nReturned, 0U);
     EXPECT_EQ(state.dwDiskNum, 2U);
-    EXPECT_EQ(state.stDisk[0].dwVolume, 0xFFFFFFFF);  // more than the field holds
-    EXPECT_EQ(state.stDisk[0].dwFreeSpace, 2048000U);
+    EXPECT_EQ(state.stDisk[0].dwVolume, 0xFFFFFFFF);   // more than the field holds
+    EXPECT_EQ(state.stDisk[0].dwFreeSpace, 1759218U);  // the same share
     EXPECT_EQ(state.stDisk[0].byStatus, 1);
     EXPECT_EQ(state.stDisk[1].byStatus, 2);
     EXPECT_EQ(m_device.GetRequests("devStorage.getDeviceInfo")[0].GetJson()["params"]["pointer"].Or(0), -1294967296);

@@ -93,8 +93,10 @@ bool ShowsOtherDisks(const CDeviceQuery& query, size_t nDisks) {
     std::vector<int32_t> partitions;  // of each disk
     const uint32_t nError = QueryF6Partitions(query, partitions);
     const auto nShown = static_cast<size_t>(std::accumulate(partitions.begin(), partitions.end(), 0));
-    if (nShown == 0) return nError == QVNET_ERROR_NO_ANSWER;
-    if (nError != kSuccess) return true;
+    const uint32_t nListed = query.device->GetInfo(kInfoListedDisks);
+    if (nShown == 0 && nListed <= 1) return nError == QVNET_ERROR_NO_ANSWER;  // the only one may have broken
+    if (nError != kSuccess || (nListed > 0 && nListed != nShown)) return true;
+    if (nShown == nDisks) query.device->SetInfo(kInfoListedDisks, nShown);  // the next format means the same ones
     if (partitions.size() != nDisks) return nShown != nDisks;
     // New disks have no partition yet, and change no place behind the others.
     return partitions.front() != 1 || !std::ranges::is_sorted(partitions, std::greater());
@@ -127,6 +129,7 @@ uint32_t QueryDiskState(const CDeviceQuery& query) {
     const auto state = std::make_unique<QVNET_DISK_STATE>();
     if (query.device->GetInfo(kInfoSpeaksF6) == 1) {
         const uint32_t nResult = QueryF6Disks(query, *state);
+        if (nResult == kSuccess) query.device->SetInfo(kInfoListedDisks, state->dwDiskNum);
         PutDisks(query, *state);
         *query.pnReturned = 0;  // applications know it so
         return nResult;
@@ -149,6 +152,7 @@ uint32_t QueryDiskList(const CDeviceQuery& query, QVNET_DISK_STATE& state) {
     if (nResult != kSuccess) return nResult;
     const uint32_t nCount = CByteReader(answer).U32At(4);
     if (answer.size() < kHead || nCount > kMost) return QVNET_ERROR_WRONG_ANSWER;
+    query.device->SetInfo(kInfoListedDisks, 0);  // the application may go by this list
     const auto records = std::span<const uint8_t>(answer).subspan(kHead);
     while (state.dwDiskNum < nCount &&
            ReadBlock(records, state.stDisk[state.dwDiskNum], kBlock<ListedDisk>, state.dwDiskNum)) {

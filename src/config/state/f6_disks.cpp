@@ -1,5 +1,6 @@
 #include "config/state/f6_disks.h"
 
+#include <algorithm>
 #include <iterator>
 #include <memory>
 
@@ -50,6 +51,11 @@ uint32_t AskPartition(const CDeviceQuery& query, const STORAGE_PARTITION_INFO& p
     }
     entry.dwVolume = MakeSize(nTotal, bCamera);
     entry.dwFreeSpace = MakeSize(nFree, bCamera);
+    // A disk that the field can't hold would look empty: it is told as the largest that fits, and is as full.
+    if (entry.dwVolume == UINT32_MAX) {
+        const double fFree = static_cast<double>(nFree) / static_cast<double>(nTotal);
+        entry.dwFreeSpace = static_cast<uint32_t>(std::min(fFree, 1.0) * UINT32_MAX);
+    }
     entry.byStatus = static_cast<uint8_t>(partition.nStatus);
     return nResult;
 }

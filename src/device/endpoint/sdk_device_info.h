@@ -65,6 +65,7 @@ enum EInfoNumber : int32_t {
     kInfoAlarmOutputs = 18,
     kInfoAudioDetections = 19,
     kInfoChannelCount = 20,
+    kInfoListedDisks = 21,        // entries that F6 has last shown the application, or a format; 0: it isn't known
     kInfoReconnectDownload = 24,  // "RC_DOWN"
     kInfoManyPlaybacks = 25,      // 1: 16 playbacks for each channel, 0: one
     kInfoChannelFeature = 26,     // 0, 1 or 2
