@@ -670,6 +670,17 @@ TEST_F(F6PortsTest, ASetChangesOnlyWhatTheCallerHasChanged) {
     }
 }
 
+// Without "devComm" the ports that are read are those of the blocks.
+TEST_F(F6PortsTest, AreNotReplacedByThoseOfBlocks) {
+    CSimulatedDevice other;
+    other.SetF6("Global.getCaps", R"({"caps":[]})");
+    const int32_t lOther = LogIn(other);
+    const COMM_ATTR_CFG config{};
+    EXPECT_EQ(QVNET_SetDevConfig(lOther, QVNET_CONFIG_PORTS, -1, &config, sizeof(config), 20000), 0);
+    EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_NO_F6);
+    EXPECT_EQ(other.CountRequests("configManager.setConfig"), 0U);
+}
+
 TEST_F(F6PortsTest, ATableThatTheDeviceLacksIsWrittenWhole) {
     COMM_ATTR_CFG config{};
     config.nPortNum = 1;

@@ -186,6 +186,7 @@ uint32_t GetCommAttrLayout(const CConfigCall& call, COMM_ATTR_CFG& config) {
 }
 
 uint32_t SetCommAttrLayout(const CConfigCall& call, const COMM_ATTR_CFG& config) {
+    if (!HasF6Ports(call)) return QVNET_ERROR_NO_F6;  // its blocks are written from a QVNET_COMM_CFG
     return CF6ConfigConverter::SetCommAttrCfg(call.nLoginID, config, call.nChannel, call.nWaitMs);
 }
 
