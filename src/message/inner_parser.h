@@ -16,7 +16,7 @@ class IPduReceiver {
   public:
     virtual ~IPduReceiver() = default;
     virtual void OnRecvPdu(CoreFrame::CPduRef pdu) = 0;
-    // False while the peer may be anybody: its texts aren't worth the memory that reading them takes.
+    // False while the peer may be anybody: its texts and long frames aren't worth the memory that they take.
     virtual bool IsPeerKnown() { return true; }
 };
 

@@ -80,7 +80,9 @@ int32_t CCommHelper::ParseKept(IInnerParser& parser, std::span<const uint8_t>& d
 int32_t CCommHelper::CheckKept() {
     if (m_kept.size() < kHeaderSize) return kDone;
     const size_t nSize = GetFrameSize(m_kept);
-    if (nSize <= m_nMaxFrame) {
+    // A registration is short, and so is the answer to a login. Anybody may begin a frame and leave it at that.
+    constexpr size_t kMaxOfStranger = 4096;
+    if (nSize <= m_nMaxFrame && (nSize <= kMaxOfStranger || IsPeerKnown())) {
         m_kept.reserve(nSize);
         return kDone;
     }

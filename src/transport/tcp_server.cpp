@@ -1,5 +1,6 @@
 #include "transport/tcp_server.h"
 
+#include <fcntl.h>
 #include <sys/socket.h>
 
 #include <cerrno>
@@ -24,6 +25,19 @@ enum EStep : int32_t {
     kNoClient = -10,
     kNotRegistered = -8,
 };
+
+// Anybody may connect. The last descriptors are the application's, for its files and the devices that it logs in to.
+// Free ones may lie anywhere below the limit, so they are counted.
+bool MayAccept(int nSocket) {
+    constexpr int kReserve = 16;
+    int nFree = -1;
+    for (int i = 0; i <= kReserve; ++i) {
+        const CFileDescriptor next(fcntl(nSocket, F_DUPFD_CLOEXEC, nFree + 1));
+        if (!next) return false;
+        nFree = next.Get();
+    }
+    return true;
+}
 
 }  // namespace
 
@@ -71,6 +85,10 @@ int32_t TPTCPServer::Stop() {
 
 void TPTCPServer::AcceptLoop() {
     while (m_stopped.Wait(0) != 0) {
+        if (!MayAccept(m_socket.Get())) {
+            m_stopped.Wait(Intervals().nAcceptPauseMs);
+            continue;
+        }
         CNetAddress peer;
         CFileDescriptor socket = AcceptSocket(m_socket.Get(), peer);
         if (socket) {

@@ -20,7 +20,9 @@ class CommHelperTest : public testing::Test, public CCommHelper {
         }
         return results;
     }
+    bool IsPeerKnown() override { return m_bPeerKnown; }
     std::vector<std::string> m_texts;
+    bool m_bPeerKnown = true;
 
   private:
     CTestParser m_parser;
@@ -43,6 +45,16 @@ TEST_F(CommHelperTest, SkipsAFrameThatIsTooLarge) {
         EXPECT_EQ(Feed(stream, nPiece), std::vector<int32_t>{kTooLarge}) << nPiece;
         EXPECT_EQ(m_texts, (std::vector<std::string>{"a5", "b5"})) << nPiece;
     }
+}
+
+TEST_F(CommHelperTest, KeepsNoLongFrameOfAStranger) {
+    const Bytes stream = Join({MakeFrame('a', 4064), MakeFrame('x', 4065), MakeFrame('b', 5)});
+    m_bPeerKnown = false;
+    EXPECT_EQ(Feed(stream, 1460), std::vector<int32_t>{kTooLarge});
+    EXPECT_EQ(m_texts, (std::vector<std::string>{"a4064", "b5"}));
+    m_bPeerKnown = true;
+    EXPECT_TRUE(Feed(stream, 1460).empty());
+    EXPECT_EQ(m_texts, (std::vector<std::string>{"a4064", "b5", "a4064", "x4065", "b5"}));
 }
 
 TEST_F(CommHelperTest, ReportsAStreamThatMakesNoSense) {

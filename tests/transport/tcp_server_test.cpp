@@ -147,6 +147,30 @@ TEST_F(TcpServerTest, OutlastsAWantOfDescriptors) {
     Intervals().nAcceptPauseMs = CIntervals().nAcceptPauseMs.load();
 }
 
+TEST_F(TcpServerTest, LeavesDescriptorsToTheApplication) {
+    std::vector<CFileDescriptor> strangers(60);
+    for (auto& handle : strangers)
+        handle = CFileDescriptor(socket(AF_INET, SOCK_STREAM, 0));
+    rlimit before{};
+    getrlimit(RLIMIT_NOFILE, &before);
+    const rlimit few{static_cast<rlim_t>(strangers.back().Get()) + 40, before.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &few);
+    std::vector<CFileDescriptor> files;
+    do {
+        files.emplace_back(socket(AF_INET, SOCK_STREAM, 0));
+    } while (files.back());
+    files.erase(files.begin(), files.begin() + 20);  // the free descriptors needn't be the highest
+    for (const auto& handle : strangers)
+        EXPECT_TRUE(StartConnect(handle.Get(), {htonl(INADDR_LOOPBACK), m_server.GetLocalPort()}));
+    bool bLeft = true;
+    for (int i = 0; i < 30 && bLeft; ++i) {
+        std::this_thread::sleep_for(10ms);
+        bLeft = static_cast<bool>(CFileDescriptor(socket(AF_INET, SOCK_STREAM, 0)));
+    }
+    EXPECT_TRUE(bLeft);
+    setrlimit(RLIMIT_NOFILE, &before);
+}
+
 TEST_F(TcpServerTest, StopsWhileConnectionsComeAndGo) {
     for (int i = 0; i < 30; ++i) {
         const uint16_t nPort = m_server.GetLocalPort();
