@@ -1,5 +1,7 @@
 #include "media/render/player_access.h"
 
+#include <sys/auxv.h>
+
 #include "platform/player_loader.h"
 #include "runtime/callback_wait.h"
 #include "runtime/diagnostics.h"
@@ -19,7 +21,8 @@ constexpr PlayerHost kHost{AX_OS::StartThread, CCallbackWait::Spend, LogForPlaye
 }  // namespace
 
 IPlayer* GetPlayer() {
-    return LoadPlayer(GetSetting("player.library", ""), kHost);
+    // Whoever starts a program that has more rights than he must not choose what it loads.
+    return LoadPlayer(getauxval(AT_SECURE) != 0 ? "" : GetSetting("player.library", ""), kHost);
 }
 
 const SpeechDecoder* GetSpeechCodec() {
