@@ -6,6 +6,7 @@
 #include <atomic>
 #include <thread>
 
+#include "protocol/config_messages.h"
 #include "protocol/media_messages.h"
 #include "runtime/intervals.h"
 
@@ -67,6 +68,44 @@ TEST(PendingRequests, KeepNothingOfWhatIsAnswered) {
     requests.Sweep();
     EXPECT_LT(mallinfo2().uordblks, nBefore + 100000);
     Intervals().nLateAnswerMs = 1000;
+}
+
+AX_OS::CRefPtr<CJsonF5Config> MakeF5(const std::string& strName, int nChannel = -1) {
+    return CJsonF5Config::CreateWithText(R"({"Request":{"OperateType":"GetConfig","Name":")" + strName +
+                                         R"(","Channel":)" + std::to_string(nChannel) + "}}");
+}
+
+// A refusal names nothing. Two late ones are taken by the next two requests, whose own answers still come.
+TEST(FormerRequests, LateRefusalsShiftNoAnswers) {
+    const auto refusal = CJsonF5ConfigAck::CreateWithText("Err:unsupport");
+    CFormerRequests former;
+    former.OnGivenUp(MakeF5("a"), true);
+    former.OnGivenUp(MakeF5("b"), true);
+    former.OnAnswered(MakeF5("c"), refusal.Get());
+    former.OnAnswered(MakeF5("d"), refusal.Get());
+    EXPECT_TRUE(former.Take(*MakeF5("c"), MakeF5("e")));
+    EXPECT_TRUE(former.Take(*MakeF5("d"), MakeF5("e")));
+    EXPECT_FALSE(former.Take(*MakeF5("e"), MakeF5("e")));
+
+    // Nor where the same is asked again and again.
+    const char* const kAsked[] = {"c", "d", "c", "d"};
+    for (const char* const szName : kAsked)
+        former.OnAnswered(MakeF5(szName), refusal.Get());
+    for (const char* const szName : kAsked)
+        EXPECT_TRUE(former.Take(*MakeF5(szName), MakeF5("e")));
+
+    // Nor where the same is asked for channel after channel.
+    former.OnAnswered(MakeF5("e", 1), refusal.Get());
+    EXPECT_TRUE(former.Take(*MakeF5("e", 1), MakeF5("e", 2)));
+}
+
+TEST(FormerRequests, AreNotForgottenForWhatTheDeviceAlwaysRefuses) {
+    const auto refusal = CJsonF5ConfigAck::CreateWithText("Err:unsupport");
+    CFormerRequests former;
+    former.OnGivenUp(MakeF5("late"), true);
+    for (int i = 0; i < 200; ++i)
+        former.OnAnswered(MakeF5(std::to_string(i % 40)), refusal.Get());
+    EXPECT_TRUE(former.Take(*MakeF5("late"), MakeF5("next")));
 }
 
 TEST(AnswerFence, IsNoSlowerForWhatTheDeviceDroppedBefore) {

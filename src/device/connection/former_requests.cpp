@@ -59,34 +59,52 @@ std::string GetEcho(const CPduRef& request) {
     return pFrame ? GetEcho(*pFrame) : std::string();
 }
 
-std::string GetTitle(const CPduRef& request) {
-    const auto f5 = request.Cast<CJsonF5Config>();
-    return f5 ? GetF5Head(*f5).GetTitle() : std::string();
+// What a late answer is known by when others have been asked since. Zeros are none: a device that repeats nothing sends
+// them, too.
+std::string GetMark(const CDvripPDU& message) {
+    if (message.GetCommand() == CJsonF5Config::kCommand) return GetF5Head(message).GetTitle();
+    const std::string strEcho = GetEcho(message);
+    return strEcho.find_first_not_of('\0', 1) == std::string::npos ? std::string() : strEcho;
+}
+
+std::string GetMark(const CPduRef& request) {
+    const auto* const pFrame = dynamic_cast<const CDvripPDU*>(request.Get());
+    return pFrame ? GetMark(*pFrame) : std::string();
 }
 
 }  // namespace
 
 // Nobody says that a device repeats the header of a configuration request, so after an answered one that would prove
-// nothing. Nor does an F5 answer that didn't repeat its request: the next one may look the same.
+// nothing. Nor does an F5 answer that repeated something else: the next one may look the same.
 void CFormerRequests::OnAnswered(const CPduRef& request, const CDvripPDU* pAnswer) {
     const bool bMayComeAgain = pAnswer && pAnswer->GetCommand() == CJsonF5Config::kCommand;
     const std::string strEcho = GetEcho(request);
     // What was given up and asked again may still get its other answer.
     if (!bMayComeAgain && !m_bLastAnswered && !strEcho.empty() && strEcho == m_strLast) return;
     m_strLast = bMayComeAgain ? strEcho : std::string();
-    if (bMayComeAgain && GetEcho(*pAnswer) != m_strLast) m_strLast.clear();
+    if (bMayComeAgain && !GetEcho(*pAnswer).empty() && GetEcho(*pAnswer) != m_strLast) m_strLast.clear();
+    // An answer that names nothing, such as a refusal, may be a late one of another. Then this one's own comes next.
+    if (pAnswer && !m_givenUp.empty() && GetMark(*pAnswer) != GetMark(request)) Remember(request, true);
+    if (pAnswer && !bMayComeAgain && !GetMark(*pAnswer).empty()) m_bRepeats = GetMark(*pAnswer) == strEcho;
     m_bLastAnswered = true;
     m_lastEnd = Clock::now();
 }
 
+// What the device always refuses must not push out what is really late.
+void CFormerRequests::Remember(const CPduRef& request, bool bGuess) {
+    constexpr size_t kMostGivenUp = 64;
+    const std::string strMark = GetMark(request);
+    if (strMark.empty()) return;
+    m_givenUp.push_back({strMark, bGuess});
+    if (m_givenUp.size() <= kMostGivenUp) return;
+    const auto guess = std::ranges::find(m_givenUp, true, &CGivenUp::bGuess);
+    m_givenUp.erase(guess == m_givenUp.end() ? m_givenUp.begin() : guess);
+}
+
 void CFormerRequests::OnGivenUp(const CPduRef& request, bool bDone) {
-    constexpr size_t kMostGivenUp = 16;
     const auto now = Clock::now();
     if (!bDone) m_doubtEnd = now + milliseconds(Intervals().nSilenceMs);
-    if (std::string strTitle = GetTitle(request); !strTitle.empty()) {
-        m_givenUp.push_back(std::move(strTitle));
-        if (m_givenUp.size() > kMostGivenUp) m_givenUp.pop_front();
-    }
+    Remember(request, false);
     m_strLast = GetEcho(request);
     m_bLastAnswered = false;
     m_lastEnd = now;
@@ -117,20 +135,22 @@ bool CFormerRequests::IsForLast(const CDvripPDU& answer, const CPduRef& waits) c
 
 bool CFormerRequests::TakeGivenUp(const CDvripPDU& answer, const CPduRef& waits) {
     if (m_givenUp.empty()) return false;
-    const std::string strTitle = GetF5Head(answer).GetTitle();
-    const auto givenUp = std::ranges::find(m_givenUp, strTitle);
-    if (givenUp == m_givenUp.end() || GetTitle(waits) == strTitle) return false;
+    const std::string strMark = GetMark(answer);
+    const auto givenUp = std::ranges::find(m_givenUp, strMark, &CGivenUp::strMark);
+    if (givenUp == m_givenUp.end() || GetMark(waits) == strMark) return false;
     m_givenUp.erase(givenUp);
     return true;
 }
 
-// Only titles are remembered of all that were given up. By the channel an answer is known for the last one at most, and
-// not every device names it.
+// Only marks are remembered of all that were given up. By the channel an answer is known for the last one at most, and
+// not every device names it. Nor does every device name a block of its configuration: this one must have done so.
 bool CFormerRequests::IsToldApart(const CPduRef& request, const CPduRef& next, bool bSame) const {
     if (bSame) return !GetEcho(request).empty();
-    const std::string strTitle = GetTitle(request);
-    const std::string strNext = GetTitle(next);
-    return !strTitle.empty() && strTitle != strNext && std::ranges::find(m_givenUp, strNext) == m_givenUp.end();
+    if (!request.Cast<CJsonF5Config>() && !(m_bRepeats && request.Cast<CDevConfigInfo>())) return false;
+    const std::string strMark = GetMark(request);
+    const std::string strNext = GetMark(next);
+    return !strMark.empty() && strMark != strNext &&
+           std::ranges::find(m_givenUp, strNext, &CGivenUp::strMark) == m_givenUp.end();
 }
 
 // A device isn't silent for longer.

@@ -24,18 +24,25 @@ class CFormerRequests {
     bool IsToldApart(const CoreFrame::CPduRef& request, const CoreFrame::CPduRef& next, bool bSame) const;
     // Whether an answer that looks right could still be theirs.
     bool IsAnswerInDoubt() const { return Clock::now() < m_doubtEnd; }
-    bool IsEmpty() const { return m_strLast.empty() && m_givenUp.empty() && !IsAnswerInDoubt(); }
+    bool IsEmpty() const { return m_strLast.empty() && m_givenUp.empty() && !m_bRepeats && !IsAnswerInDoubt(); }
     bool IsLongAgo() const;
 
   private:
     using Clock = std::chrono::steady_clock;
 
+    struct CGivenUp {
+        std::string strMark;  // what the answer is known by that may still come late
+        bool bGuess;          // a refusal has come, which may have been another's
+    };
+
     bool IsForLast(const CDvripPDU& answer, const CoreFrame::CPduRef& waits) const;
+    void Remember(const CoreFrame::CPduRef& request, bool bGuess);
     bool TakeGivenUp(const CDvripPDU& answer, const CoreFrame::CPduRef& waits);
 
     std::string m_strLast;  // what another answer to the last one would repeat
     bool m_bLastAnswered = false;
+    bool m_bRepeats = false;  // the answers to configuration requests say which block they are
     Clock::time_point m_lastEnd;
-    std::deque<std::string> m_givenUp;  // F5 requests whose answers may come late: their titles
+    std::deque<CGivenUp> m_givenUp;
     Clock::time_point m_doubtEnd;
 };
