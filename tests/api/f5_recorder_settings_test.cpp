@@ -205,8 +205,10 @@ TEST_F(F5ManyCamerasTest, ADeviceThatDoesNotTellThemTakesThemAsTheyAre) {
     // Once it has told them, it can do so again.
     m_device.StopDisturbing();
     ASSERT_EQ(QVNET_NVR_GetNetConfig(m_lLoginID, m_pConfig.get()), 1);
-    m_device.Disturb(Reading(), {.nCopies = 0});
-    EXPECT_EQ(QVNET_NVR_SetNetConfig(m_lLoginID, *m_pConfig), 0);
+    for (const CDisturbance& disturbance : {CDisturbance{.refusal = 1}, CDisturbance{.nCopies = 0}}) {
+        m_device.Disturb(Reading(), disturbance);
+        EXPECT_EQ(QVNET_NVR_SetNetConfig(m_lLoginID, *m_pConfig), 0);
+    }
 }
 
 TEST_F(F5RecorderSettingsTest, CaptureOptionsOfAllCameras) {

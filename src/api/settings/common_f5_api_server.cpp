@@ -76,7 +76,9 @@ uint32_t CCommonF5ApiServer::KeepFurtherEntries(int32_t lLoginID, CSDKDeviceInfo
     const uint32_t nRead = bInVain ? QVNET_ERROR_NO_ANSWER
                                    : ReadBeforeWriting(lLoginID, device, strQuestion, options.nWaitMs, ask, bPaused);
     const bool bKept = nRead == kSuccess && message.ChangeJson(strReply, pStructure, strRequest);
-    if (bKept || (!bPaused && !options.bNeedsAnswer)) return kSuccess;
+    // What it has told it can tell again: a refusal may be a late one of another request.
+    const bool bRefused = nRead != kSuccess && device.HasAnswered(strQuestion);
+    if (bKept || (!bPaused && !bRefused && !options.bNeedsAnswer)) return kSuccess;
     return nRead != kSuccess ? nRead : QVNET_ERROR_WRONG_ANSWER;
 }
 
