@@ -383,6 +383,14 @@ TEST_F(LoginTest, AsksASilentDeviceForF6OnceMore) {
     }
 }
 
+// What a login doesn't learn stays unknown until the next one.
+TEST_F(LoginTest, AsksABusyDeviceOnceMoreForItsAlarmInputs) {
+    CSimulatedDevice device;
+    device.Disturb({0xA4, 1}, {.delay = 600ms});  // over a slow link
+    device.Disturb({0xA4, 1}, {.nCopies = 0}, 1);
+    EXPECT_EQ(LogIn(MakeLogin(device)).info.dwAlarmInNum, device.GetSettings().nAlarmInputs);
+}
+
 TEST_F(LoginTest, AsksAnOldDeviceNoF6Questions) {
     const CSimulatedDevice device({.nChannels = 1, .features = {}});
     const CLoginResult result = LogIn(MakeLogin(device));

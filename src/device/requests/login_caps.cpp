@@ -6,6 +6,7 @@
 #include <cstring>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "device/requests/device_requests.h"
@@ -52,7 +53,10 @@ class CLoginCaps {
     void QueryIdentity(const CDeviceEvent& event);
 
   private:
+    using Query = void (CLoginCaps::*)();
+
     void TakeAnswer(const CDvripLoginAck& answer);
+    void QueryLate();
     void QueryAttributes();
     void QuerySerial();
     void QueryText37();
@@ -70,7 +74,8 @@ class CLoginCaps {
 
     template <class Question>
     bool Ask(const std::string& strQuestion, Question ask);
-    std::optional<std::string> QueryText(int32_t nType);
+    uint32_t NoteLate(uint32_t nError, Query pQuery);
+    std::optional<std::string> QueryText(int32_t nType, Query pNeeded = nullptr);
     template <class Message>
     bool CallF6(const char* szMethod, typename Message::Output& output);
     template <size_t N>
@@ -83,6 +88,7 @@ class CLoginCaps {
     bool m_bAgain = false;  // after a reconnection
     bool m_bMissing = false;
     uint32_t m_nWaitMs = kWaitMs;
+    std::vector<Query> m_late;  // what later operations need, and the device hasn't answered
 };
 
 void CLoginCaps::Run(const CDvripLoginAck& answer) {
@@ -94,12 +100,21 @@ void CLoginCaps::Run(const CDvripLoginAck& answer) {
     if (m_bFull) QueryDisks();
     QueryMediaAddresses();
     QueryF6();
+    QueryLate();
     m_device.ReopenF6Question();
     if (m_device.GetInfo(kInfoSpeaksF6) != 0) {
         QueryF6Texts();
         QueryProduct(m_bFull && QueryF6Versions());
     }
     Finish();
+}
+
+// What these tell holds until the login ends, and so would their silence. The device may only have been busy. If it
+// still is, the first of them shows it.
+void CLoginCaps::QueryLate() {
+    for (const Query pQuery : std::exchange(m_late, {})) {
+        if (m_late.empty()) (this->*pQuery)();
+    }
 }
 
 void CLoginCaps::QueryF6() {
@@ -135,6 +150,11 @@ bool CLoginCaps::Ask(const std::string& strQuestion, Question ask) {
     return nError == kSuccess;
 }
 
+uint32_t CLoginCaps::NoteLate(uint32_t nError, Query pQuery) {
+    if (pQuery && nError == QVNET_ERROR_NO_ANSWER) m_late.push_back(pQuery);
+    return nError;
+}
+
 void CLoginCaps::TakeAnswer(const CDvripLoginAck& answer) {
     m_device.SetInfo(kInfoChannelCount, answer.m_nChannelCount);
     m_device.SetInfo(kInfoAnswerFlag31, answer.HasFlag31() ? 1 : 0);
@@ -152,7 +172,8 @@ void CLoginCaps::QueryAttributes() {
     constexpr int32_t kAttributes = 1;
     constexpr size_t kSize = 32;
     std::vector<uint8_t> bytes;
-    if (QueryDevSystemInfo(m_nLoginID, kAttributes, {bytes, kSize}, kWaitMs) != kSuccess) return;
+    const uint32_t nError = QueryDevSystemInfo(m_nLoginID, kAttributes, {bytes, kSize}, kWaitMs);
+    if (NoteLate(nError, &CLoginCaps::QueryAttributes) != kSuccess) return;
     bytes.resize(kSize);
     CByteReader attributes(bytes);
     SetPlayerDeviceVersion(uint32_t{attributes.U8At(22)} << 16 | attributes.U8At(23) << 8 | attributes.U8At(24));
@@ -170,7 +191,7 @@ void CLoginCaps::QueryAttributes() {
 }
 
 void CLoginCaps::QuerySerial() {
-    if (const auto strSerial = QueryText(kSerialNumber)) {
+    if (const auto strSerial = QueryText(kSerialNumber, &CLoginCaps::QuerySerial)) {
         m_device.SetInfo(kInfoSerialNumber, *strSerial);
         SafeStrCopy(m_info.szSerialNumber, *strSerial);
     }
@@ -186,14 +207,15 @@ void CLoginCaps::QueryText37() {
 
 void CLoginCaps::QuerySoftware() {
     constexpr int32_t kSoftwareVersion = 8;
-    if (const auto strVersion = QueryText(kSoftwareVersion)) m_device.SetInfo(kInfoSoftwareVersion, *strVersion);
+    const auto strVersion = QueryText(kSoftwareVersion, &CLoginCaps::QuerySoftware);
+    if (strVersion) m_device.SetInfo(kInfoSoftwareVersion, *strVersion);
 }
 
-std::optional<std::string> CLoginCaps::QueryText(int32_t nType) {
+std::optional<std::string> CLoginCaps::QueryText(int32_t nType, Query pNeeded) {
     constexpr size_t kSize = 48;
     std::string strText;
     const bool bAnswered = Ask(std::to_string(nType), [&](uint32_t nWaitMs) {
-        return QueryDevSystemInfo(m_nLoginID, nType, {strText, kSize}, nWaitMs);
+        return NoteLate(QueryDevSystemInfo(m_nLoginID, nType, {strText, kSize}, nWaitMs), pNeeded);
     });
     if (!bAnswered) return std::nullopt;
     strText.resize(strnlen(strText.data(), strText.size()));
@@ -222,7 +244,8 @@ void CLoginCaps::QueryMediaAddresses() {
     const uint32_t nLoginType = m_device.GetTarget().nLoginType;
     if (nLoginType != QVNET_LOGIN_MULTICAST && nLoginType != QVNET_LOGIN_UDP) return;
     std::vector<uint8_t> bytes;
-    if (QueryDevConfig(m_nLoginID, kNetwork, 0, {bytes, kSizes[0]}, kShortWaitMs) != kSuccess) return;
+    const uint32_t nError = QueryDevConfig(m_nLoginID, kNetwork, 0, {bytes, kSizes[0]}, kShortWaitMs);
+    if (NoteLate(nError, &CLoginCaps::QueryMediaAddresses) != kSuccess) return;
     if (std::find(std::begin(kSizes), std::end(kSizes), bytes.size()) == std::end(kSizes)) return;
 
     // A short block hasn't all of them: these become 0.0.0.0, which live views don't use.
