@@ -184,6 +184,20 @@ TEST_F(ConfigChannelsTest, NamesThatCannotBeReadAreAllGivenOrStay) {
     EXPECT_EQ(m_device.CountRequests(0xC6), 2U);
 }
 
+TEST_F(ConfigChannelsTest, AMissedQuestionForNamesDoesNotChangeTheirForm) {
+    SetWaitTime(500);
+    m_device.Disturb(0xA8, {.nCopies = 0}, 2);
+    EXPECT_EQ(QVNET_SetupChannelName(m_lLoginID, m_names[0], sizeof(m_names)), 0);
+    EXPECT_EQ(m_device.CountRequests(0xC6), 0U);
+}
+
+TEST_F(ConfigChannelsTest, APausedDeviceIsSentNoNames) {
+    SetWaitTime(500);
+    m_device.Stall();
+    EXPECT_EQ(QVNET_SetupChannelName(m_lLoginID, m_names[0], sizeof(m_names)), 0);
+    EXPECT_EQ(m_device.CountRequests(0xC6), 0U);
+}
+
 TEST_F(ConfigChannelsTest, LongNamesTravelAsText) {
     m_device.SetChannelNames({"a", "", std::string(100, 'c'), ""});
     const auto names = std::make_unique<NVR_NET_CH_NAME_EX_CFG>();

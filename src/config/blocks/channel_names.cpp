@@ -19,10 +19,28 @@ constexpr uint8_t kAsText = 1;
 constexpr uint32_t kHasNamesAsText = 2;  // of kInfoAnswerForms
 constexpr size_t kLongestAnswer = size_t{1} << 20;
 constexpr size_t kLongestText = 2048;
+constexpr char kSetting[] = "channel names";  // as a text
 
 // It has answered with one before.
 bool HasText(const CConfigCall& call) {
     return (call.device->GetInfo(kInfoAnswerForms) & kHasNamesAsText) != 0;
+}
+
+uint32_t AskForText(int32_t nLoginID, CSDKDeviceInfo& device, uint32_t nWaitMs, std::string& strText) {
+    const uint32_t nResult = QueryDevChannelName(nLoginID, kAsText, {strText, kLongestAnswer}, nWaitMs);
+    if (nResult == kSuccess) device.SetInfo(kInfoAnswerForms, kHasNamesAsText);
+    return nResult == QVNET_ERROR_FAILED ? QVNET_ERROR_NO_ANSWER : nResult;
+}
+
+// It may only have missed the question for it, or have paused.
+bool MayHaveText(const CConfigCall& call) {
+    constexpr uint32_t kWaitMs = 1000;
+    if (HasText(call)) return true;
+    if (call.device->IsUntold(kSetting)) return false;
+    std::string strText;
+    bool bPaused = false;
+    const auto ask = [&](uint32_t nWaitMs) { return AskForText(call.nLoginID, *call.device, nWaitMs, strText); };
+    return ReadBeforeWriting(call.nLoginID, *call.device, kSetting, kWaitMs, ask, bPaused) == kSuccess || bPaused;
 }
 
 }  // namespace
@@ -31,8 +49,7 @@ CChannelNames::CChannelNames(const CConfigCall& call) : m_call(call), m_bText(Ha
 
 uint32_t CChannelNames::Query() {
     std::string strText;
-    if (QueryDevChannelName(m_call.nLoginID, kAsText, {strText, kLongestAnswer}, m_call.nWaitMs) == kSuccess) {
-        m_call.device->SetInfo(kInfoAnswerForms, kHasNamesAsText);
+    if (AskForText(m_call.nLoginID, *m_call.device, m_call.nWaitMs, strText) == kSuccess) {
         m_bText = true;
         m_bManyBytes = strText.size() > kLongestText;
         m_names = SplitText(strText.c_str(), kSeparator);
@@ -94,7 +111,7 @@ bool CChannelNames::Fits() const {
 
 uint32_t CChannelNames::Setup() const {
     // A device with a text would take fields for a single name.
-    if (!m_bText && HasText(m_call)) return QVNET_ERROR_WRONG_ANSWER;
+    if (!m_bText && MayHaveText(m_call)) return QVNET_ERROR_WRONG_ANSWER;
     return SetChannelNameRequest(m_call.nLoginID, Build());
 }
 
@@ -150,11 +167,7 @@ uint32_t QueryLongChannelNames(int32_t nLoginID, NVR_NET_CH_NAME_EX_CFG& names, 
 uint32_t SetupLongChannelNames(int32_t nLoginID, CSDKDeviceInfo& device, const NVR_NET_CH_NAME_EX_CFG& names) {
     const std::span given(names.chName, std::min<size_t>(names.nValidNum, std::size(names.chName)));
     std::string strText;
-    const auto ask = [&](uint32_t nWaitMs) {
-        const uint32_t nResult = QueryDevChannelName(nLoginID, kAsText, {strText, kLongestAnswer}, nWaitMs);
-        return nResult == QVNET_ERROR_FAILED ? QVNET_ERROR_NO_ANSWER : nResult;
-    };
-    constexpr char kSetting[] = "channel names";
+    const auto ask = [&](uint32_t nWaitMs) { return AskForText(nLoginID, device, nWaitMs, strText); };
     const bool bAll = given.size() >= device.GetInfo(kInfoChannelCount);
     std::lock_guard lock(device.GetConfigMutex());
     bool bPaused = false;
