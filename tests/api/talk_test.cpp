@@ -76,6 +76,15 @@ TEST_F(Talk, GoesBothWays) {
     EXPECT_EQ(QVNET_StopTalkEx(lHandle), 0);
 }
 
+TEST_F(Talk, AMissedAnswerAboutFormatsCountsOnce) {
+    m_partner.OfferFormat(5, 2);
+    m_device.Disturb({0xA4, 10}, {.refusal = 1}, 1);
+    for (const char* const szStart : {"1D 2 1 0 0 +0", "1D 2 1 5 2 +0"}) {
+        QVNET_StopTalkEx(Start(1));
+        EXPECT_EQ(TakeRequests().at(0), szStart);
+    }
+}
+
 TEST_F(Talk, ARefusalTellsItsReason) {
     const std::pair<uint8_t, uint32_t> kCases[] = {{0, QVNET_ERROR_TALK_REFUSED},
                                                    {2, QVNET_ERROR_TALK_REFUSED_2},

@@ -31,15 +31,20 @@ int32_t StopTalkEx(int32_t lTalkHandle) {
     return 1;
 }
 
-// Gives the login the device's first format unless it has one.
-bool AgreeOnFormat(CApiCommMdl& apiMdl) {
+// Gives the login the device's first format unless it has one. Plain samples also stand for an answer that hasn't come,
+// so the login doesn't keep them before the second time.
+bool AgreeOnFormat(CApiCommMdl& apiMdl, QVNET_TALK_TYPE& format) {
     constexpr uint32_t kWaitMs = 2000;
-    if (apiMdl.GetLoginParam().talkFormat.encodeType >= 0) return true;
+    constexpr int32_t kInDoubt = -2;
+    if (format.encodeType >= 0) return true;
     QVNET_CHANNEL_TALK_LIST list{};
     if (CDevConfigConverter::QueryTalkAudioFormats(apiMdl.GetLoginID(), &list, kWaitMs) != kSuccess) return false;
     if (list.nSupportNum < 1) return false;
+    QVNET_TALK_TYPE kept = list.type[0];
+    if (kept.encodeType == QVNET_TALK_PCM8 && format.encodeType != kInDoubt) kept.encodeType = kInDoubt;
+    format = list.type[0];
     apiMdl.ChangeLoginParam([&](LoginParam& param) {
-        if (param.talkFormat.encodeType < 0) param.talkFormat = list.type[0];
+        if (param.talkFormat.encodeType < 0) param.talkFormat = kept;
     });
     return true;
 }
@@ -49,8 +54,8 @@ int32_t StartTalkV3(int32_t lLoginID, int32_t nChannel, CCallbackPair<TalkDataCa
     if (lLoginID <= 0 || nChannel < -1 || nChannel > kLastChannel) return ToResult(QVNET_ERROR_PARAMETER);
     const auto apiMdl = CApiCommMdl::Find(lLoginID);
     if (!apiMdl) return 0;
-    if (!AgreeOnFormat(*apiMdl)) return ToResult(QVNET_ERROR_NO_LIST);
-    const LoginParam login = apiMdl->GetLoginParam();
+    LoginParam login = apiMdl->GetLoginParam();
+    if (!AgreeOnFormat(*apiMdl, login.talkFormat)) return ToResult(QVNET_ERROR_NO_LIST);
     const bool bLocal = login.nTalkMode == 0;
 
     CHandleGuard<CTalkMdl> talk(kTalkModule, lLoginID);
