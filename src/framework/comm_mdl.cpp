@@ -1,13 +1,14 @@
 #include "framework/comm_mdl.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <exception>
 #include <utility>
 
 #include "framework/cmd_deal_mdl.h"
-#include "framework/stream_threads.h"
 #include "message/module_name.h"
+#include "runtime/callback_threads.h"
 #include "runtime/diagnostics.h"
 
 namespace CoreFrame {
@@ -135,8 +136,13 @@ bool CCommMdl::DrainStream(int32_t nKey) {
     return true;
 }
 
+// The queue sees to it that one thread at a time drains it. One that is never empty takes turns with the others.
 void CCommMdl::Drain(int32_t nKey) {
-    CMultiThreadMessage::GetInstance().Post(CCommMdlRef(this), nKey);
+    static std::atomic<int64_t> s_nTurns{0};
+    const auto turn = [self = CCommMdlRef(this), nKey] {
+        if (self->DrainStream(nKey)) self->Drain(nKey);
+    };
+    CCallbackThreads::Streams().Post(++s_nTurns, turn, CCallbackThreads::kOwn);
 }
 
 void CCommMdl::SetStreamKey(std::string strCmdId, int32_t nKey) {

@@ -56,8 +56,6 @@ class CCommMdl : public IModule {
     AX_OS::CRefPtr<CCmdDealMdl> GetCmdDealMdl() const;
     // The module has been taken out: whoever waits for a reply in its name returns, and its streams end.
     void Retire();
-    // Delivers what waits in a queue. True when there may be more.
-    bool DrainStream(int32_t nKey);
 
   protected:
     // The messages with this command id take the queue of that key.
@@ -83,7 +81,8 @@ class CCommMdl : public IModule {
   private:
     void PostAndWait(const CPduRef& request, const std::shared_ptr<AX_OS::CSynchronize>& pWaiter);
     CStreamQueue* FindStream(int32_t nKey) const;  // null for an unknown key
-    void Drain(int32_t nKey);
+    void Drain(int32_t nKey);                      // on another thread
+    bool DrainStream(int32_t nKey);                // delivers what waits in a queue; true when there may be more
 
     const bool m_bPolled;
     std::vector<std::unique_ptr<CStreamQueue>> m_streams;  // never changes

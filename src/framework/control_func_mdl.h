@@ -72,10 +72,8 @@ class CControlFuncMdl final : public CoreFrame::CSvrFuncMdl {
     void Restore(const CDeviceEvent& device);
     void StartViews(int32_t nLoginID, const std::vector<int32_t>& views, std::vector<int32_t> refused = {});
 
-    static constexpr int32_t kMaxThreads = 64;
-
-    CWorker m_worker;                                          // sleeps until something is due
-    CCallbackThreads m_threads{"qvnet-restore", kMaxThreads};  // carry the work of each login
+    CWorker m_worker;                             // sleeps until something is due
+    CCallbackThreads m_threads{"qvnet-restore"};  // carry the work of each login
 
     std::mutex m_mutex;                              // guards all that follows
     std::map<int32_t, Lost> m_lost;                  // by login: not dealt with yet

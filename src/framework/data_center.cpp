@@ -2,21 +2,17 @@
 
 #include <utility>
 
-#include "framework/stream_threads.h"
+#include "runtime/callback_threads.h"
 
 using CoreFrame::CCmdDealMdl;
 using CoreFrame::CCmdDealMdlRef;
 using CoreFrame::CCommMdlRef;
 using CoreFrame::CSvrFuncMdlRef;
 
-namespace {
-
-constexpr int32_t kStreamThreads = 6;
-
-}  // namespace
-
 bool CDataCenter::Init(int32_t nCmdDealMdls, std::shared_ptr<const CommandRouteTable> pRoutes) {
-    bool bStarted = CMultiThreadMessage::GetInstance().Start(kStreamThreads);
+    // The first event makes the lasting threads: a stream mustn't find out later that there can't be any.
+    CCallbackThreads::Streams().Start();
+    bool bStarted = CCallbackThreads::Streams().Post(0, [] {});
     std::vector<CCmdDealMdlRef> cmdDealMdls;
     for (int32_t i = 0; bStarted && i < nCmdDealMdls; ++i) {
         cmdDealMdls.emplace_back(new CCmdDealMdl(pRoutes));
@@ -106,5 +102,5 @@ void CDataCenter::CleanCmdDealMdls() {
         cmdDealMdl->StopPipeThreads();
     for (const CCmdDealMdlRef& cmdDealMdl : cmdDealMdls)
         cmdDealMdl->Stop();
-    CMultiThreadMessage::GetInstance().Stop();
+    CCallbackThreads::Streams().Stop();
 }

@@ -58,9 +58,7 @@ class CKoDriverPool {
     Event* FindEvent(int64_t nKey, uint32_t nId);
     milliseconds QueueDueEvents();
 
-    static constexpr int32_t kMaxThreads = 32;
-
-    CCallbackThreads m_threads{"qvnet-driver", kMaxThreads};
+    CCallbackThreads m_threads{"qvnet-driver"};
     CWorker m_timer;
     mutable std::mutex m_mutex;  // guards all that follows
     bool m_bRunning = false;

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int32_t kMaxEventThreads = 1000;
 // Two that work and one that watches them.
 constexpr size_t kLastingThreads = 3;
 
@@ -26,7 +25,12 @@ CCallbackThreads& CCallbackThreads::Connections() {
 }
 
 CCallbackThreads& CCallbackThreads::Events() {
-    static auto* const pThreads = new CCallbackThreads("qvnet-event", kMaxEventThreads);
+    static auto* const pThreads = new CCallbackThreads("qvnet-event");
+    return *pThreads;
+}
+
+CCallbackThreads& CCallbackThreads::Streams() {
+    static auto* const pThreads = new CCallbackThreads("qvnet-stream");
     return *pThreads;
 }
 

@@ -21,8 +21,11 @@ class CCallbackThreads {
     // Alarm, search, sensor and registration events: in order for each key, on threads that grow in number only while
     // callbacks block.
     static CCallbackThreads& Events();
+    // What drains the stream queues of the communication modules: the data of playbacks and downloads.
+    static CCallbackThreads& Streams();
 
-    CCallbackThreads(const char* szName, int32_t nMaxThreads) : m_szName(szName), m_nMaxThreads(nMaxThreads) {}
+    explicit CCallbackThreads(const char* szName, int32_t nMaxThreads = 1000)
+        : m_szName(szName), m_nMaxThreads(nMaxThreads) {}
     ~CCallbackThreads() { Stop(); }
 
     // Events are taken between Start and Stop.

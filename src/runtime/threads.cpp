@@ -5,7 +5,6 @@
 #include <unistd.h>
 
 #include <string>
-#include <system_error>
 
 #include "runtime/diagnostics.h"
 
@@ -104,61 +103,6 @@ int32_t CMultiSynchronize::Signal() {
     const int32_t nLeft = --m_nLeft;
     if (nLeft <= 0) m_complete.notify_all();
     return nLeft;
-}
-
-bool CThreadPool::Start(const char* szName, int32_t nThreads, std::function<void()> callback) {
-    std::lock_guard lock(m_mutex);
-    if (!m_threads.empty() || m_bStopping || nThreads < 1) return false;
-    m_callback = std::move(callback);
-    m_nPosted = 0;
-    try {
-        while (static_cast<int32_t>(m_threads.size()) < nThreads) {
-            m_threads.push_back(StartThread(szName, [this] { Work(); }));
-        }
-    } catch (const std::system_error&) {
-        // The pool works with the threads that could be made.
-    }
-    return !m_threads.empty();
-}
-
-bool CThreadPool::Post(int32_t n) {
-    std::lock_guard lock(m_mutex);
-    if (m_threads.empty() || m_bStopping || n < 1) return false;
-    m_nPosted += n;
-    if (n == 1) {
-        m_posted.notify_one();
-    } else {
-        m_posted.notify_all();
-    }
-    return true;
-}
-
-void CThreadPool::Stop() {
-    std::vector<std::thread> threads;
-    {
-        std::lock_guard lock(m_mutex);
-        if (m_bStopping) return;
-        m_bStopping = true;
-        threads.swap(m_threads);
-        m_posted.notify_all();
-    }
-    for (auto& thread : threads)
-        thread.join();
-    std::lock_guard lock(m_mutex);
-    m_callback = nullptr;
-    m_bStopping = false;
-}
-
-void CThreadPool::Work() {
-    std::unique_lock lock(m_mutex);
-    for (;;) {
-        m_posted.wait(lock, [this] { return m_bStopping || m_nPosted > 0; });
-        if (m_bStopping) return;
-        --m_nPosted;
-        lock.unlock();
-        m_callback();
-        lock.lock();
-    }
 }
 
 }  // namespace AX_OS

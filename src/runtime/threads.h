@@ -10,7 +10,6 @@
 #include <functional>
 #include <mutex>
 #include <thread>
-#include <vector>
 
 namespace AX_OS {
 
@@ -68,25 +67,6 @@ class CMultiSynchronize : public CSynchronize {
     std::mutex m_mutex;
     std::condition_variable m_complete;
     int32_t m_nLeft;
-};
-
-// Threads that each run the callback once for every posted unit of work.
-class CThreadPool {
-  public:
-    ~CThreadPool() { Stop(); }
-    bool Start(const char* szName, int32_t nThreads, std::function<void()> callback);  // false when already started
-    bool Post(int32_t n = 1);
-    void Stop();  // returns when the callbacks in progress have ended; work not yet begun is dropped
-
-  private:
-    void Work();
-
-    std::mutex m_mutex;
-    std::condition_variable m_posted;
-    std::vector<std::thread> m_threads;
-    std::function<void()> m_callback;
-    int64_t m_nPosted = 0;
-    bool m_bStopping = false;
 };
 
 }  // namespace AX_OS

@@ -243,7 +243,6 @@ TEST_P(RemotePlaybackF6, ASeekThatCrossesTheEndOfItsRecordStillArrives) {
     EXPECT_TRUE(AreSameBytes(m_receiver.Get().strRaw, strAll.substr(25 * 1024)));
 }
 
-// More of them than there are stream threads.
 TEST_P(RemotePlayback, RefusingCallbacksGetTheirPiecesAgainAndHoldUpNobody) {
     const std::string strAll = AddRecordings(1, 10);
     std::atomic<bool> bTakes{false};

@@ -1,5 +1,8 @@
 // Playback data on its way into the stream queues and out of them.
 #include <gtest/gtest.h>
+#include <pthread.h>
+
+#include <future>
 
 #include "protocol/playback_messages.h"
 #include "runtime/settings.h"
@@ -18,6 +21,7 @@ class StreamModule : public CTestModule<> {
 
     void DealPdu(const CPduRef& pdu) override {
         if (++m_nInside > 1) m_bOverlap = true;
+        if (m_onPdu) m_onPdu();
         CTestModule::DealPdu(pdu);
         --m_nInside;
     }
@@ -30,7 +34,7 @@ class StreamModule : public CTestModule<> {
 
     std::atomic<int> m_nInside{0}, m_nPushed{0}, m_nPopped{-1}, m_nOverflows{0};
     std::atomic<bool> m_bOverlap{false};
-    std::function<void()> m_onPushed;
+    std::function<void()> m_onPushed, m_onPdu;
 };
 
 class Stream : public Framework {
@@ -104,6 +108,34 @@ TEST_F(Stream, TellsTheLevelAgainAfterEachPush) {
     };
     Send();
     EXPECT_TRUE(Await([this] { return m_module->m_nPopped == 0; }));
+}
+
+TEST_F(Stream, OthersThatBlockDoNotHoldItUp) {
+    std::promise<void> open;
+    const auto gate = open.get_future().share();
+    const CRefPtr<StreamModule> reader = m_module;
+    for (int i = 0; i < 10; ++i) {
+        m_module = new StreamModule;
+        m_module->m_onPdu = [gate] { gate.wait(); };
+        m_center.RegisterCommMdl(m_module, m_source->GetName());
+        Send();
+    }
+    m_module = reader;
+    Send();
+    EXPECT_TRUE(Await([&] { return reader->GetCount() == 1; }));
+    open.set_value();
+}
+
+TEST_F(Stream, ArrivesWhenTheProcessCanMakeNoMoreThreads) {
+    pthread_attr_t before, none;
+    pthread_getattr_default_np(&before);
+    pthread_attr_init(&none);
+    pthread_attr_setstacksize(&none, size_t{1} << 47);  // more than there are addresses
+    ASSERT_EQ(pthread_setattr_default_np(&none), 0);
+    EXPECT_THROW(std::thread([] {}).join(), std::system_error);
+    Send();
+    EXPECT_TRUE(Await([this] { return m_module->GetCount() == 1; }));
+    pthread_setattr_default_np(&before);
 }
 
 TEST_F(Stream, ThatNobodyReadsEndsAtItsLimit) {

@@ -69,22 +69,6 @@ TEST(Synchronize, WaitsForOneSignalOrForAsManyAsAsked) {
     EXPECT_EQ(two.Signal(), -1);
 }
 
-TEST(ThreadPool, RunsEachPostedUnitOnceAndCanBeStartedAgain) {
-    AX_OS::CThreadPool pool;
-    EXPECT_FALSE(pool.Post());
-    for (int nRound = 0; nRound < 2; ++nRound) {
-        std::atomic<int> nCalls{0};
-        EXPECT_TRUE(pool.Start("test-pool", 4, [&] { ++nCalls; }));
-        EXPECT_FALSE(pool.Start("test-pool", 4, [] {}));
-        EXPECT_FALSE(pool.Post(0));
-        EXPECT_TRUE(pool.Post(100));
-        EXPECT_TRUE(pool.Post());
-        EXPECT_TRUE(Await([&] { return nCalls == 101; }));
-        pool.Stop();
-        EXPECT_EQ(nCalls, 101);
-    }
-}
-
 TEST(Thread, SurvivesAnyExceptionAndKnowsItself) {
     EXPECT_FALSE(AX_OS::IsLibraryThread());
     std::atomic<bool> bOurs{false};
