@@ -134,7 +134,12 @@ typedef QVNET_NVR_NET_CHANNEL_STATE REMOTE_DEVICE_STATUS_LIST;
 
 /* --- Which cameras, and how they are reached -------------------------------------------------------------------- */
 
-/* The first two are for recorders with up to 32 network channels; further ones are left out. */
+/*
+ * The first two are for recorders with up to 32 network channels; further ones are left out.
+ *
+ * A set keeps what the recorder has beside these fields, such as an RTSP address: for each place in the list, also when
+ * another camera comes there, and only while nValidNum stays the same.
+ */
 QVNET_API int32_t QVNET_NVR_GetNetConfig(int32_t lLoginID, QVNET_NVR_NET_CONFIG* pConfig);
 QVNET_API int32_t QVNET_NVR_SetNetConfig(int32_t lLoginID, QVNET_NVR_NET_CONFIG config);
 QVNET_API int32_t QVNET_NVR_GetNetConfigEx(int32_t lLoginID, QVNET_NVR_NET_CONFIG_EX* pConfig);

@@ -92,8 +92,10 @@ bool CJosnParser::ChangeJson(std::string_view strReply, const void* pStructure, 
     CJson setting;
     CJson before;
     CJson after;
-    if (!pStructure || !setting.Parse(strReply) || !setting.View().IsObject() ||
-        !ReadRows(setting.View(), shown.data(), m_reply, JsonReading::kForgiving) ||
+    if (!pStructure || !setting.Parse(strReply) || !setting.View().IsObject()) return false;
+    setting.Root().Remove("Request");
+    if (setting.View().GetNames().empty()) return true;  // nothing that could be kept
+    if (!ReadRows(setting.View(), shown.data(), m_reply, JsonReading::kForgiving) ||
         !HasSameEntries(static_cast<const char*>(pStructure), shown.data()) ||
         !WriteRows(before.Root(), shown.data(), m_body) || !WriteRows(after.Root(), pStructure, m_body)) {
         return false;
@@ -106,7 +108,6 @@ bool CJosnParser::ChangeJson(std::string_view strReply, const void* pStructure, 
         after[row.szKey].At(nSize - 1);
     }
     CarryChanges(setting.Root(), before.View(), after.View());
-    setting.Root().Remove("Request");
     WriteHeader(setting.Root());
     strText = setting.ToText();
     return true;

@@ -58,10 +58,10 @@ class CJosnParser {
     // Without a name or an operation there is nothing to write: true, and the text stays as it is.
     bool BuildJson(const void* pStructure, std::string& strText) const;
 
-    // A list that may be longer than its structure, as on a recorder with many cameras, is read before it is written.
-    // The answer to the question becomes the request, changed only where the structure has something else. False, and
-    // the text stays, for a structure with another number of entries than a get shows: whose the rest is can't be told
-    // then, and it replaces the list.
+    // A setting that may hold more than its structure, such as long texts or the list of many cameras, is read before
+    // it is written. The answer to the question becomes the request, changed only where the structure has something
+    // else. False, and the text stays, for a structure with another number of entries than a get shows: whose the rest
+    // is can't be told then, and it replaces the list.
     bool IsReadFirst() const { return m_eEntries != kAll; }
     std::string MakeQuestion() const;
     bool ChangeJson(std::string_view strReply, const void* pStructure, std::string& strText) const;

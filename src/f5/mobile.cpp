@@ -23,6 +23,6 @@ JSON_TABLE(Mobile3G, MOBILE_3G_CFG) = {
 
 }  // namespace
 
-CJsonPhonePushCofig::CJsonPhonePushCofig() : CF5Setting("PUSH_CFG", kTable<PhonePush>) {}
+CJsonPhonePushCofig::CJsonPhonePushCofig() : CF5Setting("PUSH_CFG", kTable<PhonePush>, kShown) {}
 CJsonPushConfig::CJsonPushConfig() : CF5Setting("PUSH_CONFIG", kTable<Push>) {}
-CJson3GCofig::CJson3GCofig() : CF5Setting("3G_CONFIG", kTable<Mobile3G>) {}
+CJson3GCofig::CJson3GCofig() : CF5Setting("3G_CONFIG", kTable<Mobile3G>, kShown) {}

@@ -122,7 +122,8 @@ CJosnNVRConfigNet::CJosnNVRConfigNet()
     : CF5Setting("NVR_CONFIG_NET",
                  {.reply = kTable<ConfigNet>, .body = kTable<ConfigNet>, .bLongTexts = true, .eEntries = kShown}) {}
 CJosnNVRConfigNetEx::CJosnNVRConfigNetEx()
-    : CF5Setting("NVR_CONFIG_NET", {.reply = kTable<ConfigNetEx>, .body = kTable<ConfigNetEx>, .bLongTexts = true}) {}
+    : CF5Setting("NVR_CONFIG_NET",
+                 {.reply = kTable<ConfigNetEx>, .body = kTable<ConfigNetEx>, .bLongTexts = true, .eEntries = kShown}) {}
 CJosnNVRChn::CJosnNVRChn() : CF5Setting("NVR_GET_CHANN", {.reply = kTable<Channels>}) {}
 CJosnNVRCurChnInfo::CJosnNVRCurChnInfo()
     : CF5Setting("NVR_CUR_CHANN_INFO",

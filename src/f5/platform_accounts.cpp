@@ -21,4 +21,4 @@ JSON_TABLE(Quor, QVNET_QUOR_CFG) = {
 }  // namespace
 
 CJsonLumaVelCfg::CJsonLumaVelCfg() : CF5Setting("LUMAVEL_CONFIG", kTable<LumaVel>) {}
-CJsonQuorCfg::CJsonQuorCfg() : CF5Setting("QUOR_CONFIG", kTable<Quor>) {}
+CJsonQuorCfg::CJsonQuorCfg() : CF5Setting("QUOR_CONFIG", kTable<Quor>, kShown) {}

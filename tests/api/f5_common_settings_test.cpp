@@ -88,7 +88,8 @@ TEST_F(F5CommonSettingsTest, OutsidePlatforms) {
                              Objects(2, "year month day hour minute second") + "}"},
          QVNET_GetBrelCfg, QVNET_SetBrelCfg);
     Both({"LUMAVEL_CONFIG", R"("UserName":"a","PassWord":"b")"}, QVNET_GetLumaVelCfg, QVNET_SetLumaVelCfg);
-    Both({"QUOR_CONFIG", Numbers("bEnable nQuorPort") + R"(,"chQuorIP":"a","chQuorDevID":"b","chQuorPsw":"c")"},
+    Both(KeepsAll(
+             {"QUOR_CONFIG", Numbers("bEnable nQuorPort") + R"(,"chQuorIP":"a","chQuorDevID":"b","chQuorPsw":"c")"}),
          QVNET_GetQuorCfg, QVNET_SetQuorCfg);
 }
 
@@ -144,15 +145,24 @@ TEST_F(F5CommonSettingsTest, Ptz) {
 }
 
 TEST_F(F5CommonSettingsTest, Mobile) {
-    Both({"PUSH_CFG", Numbers("nSize nEnable nServerPort nPushPort") +
-                          R"(,"szServerIP":"a","szUriLogin":"b","szUriGetToken":"c","szUriSend":"d","szDevName":"e")"},
+    Both(KeepsAll({"PUSH_CFG",
+                   Numbers("nSize nEnable nServerPort nPushPort") +
+                       R"(,"szServerIP":"a","szUriLogin":"b","szUriGetToken":"c","szUriSend":"d","szDevName":"e")"}),
          QVNET_GetPhonePushCfg, QVNET_SetPhonePushCfg);
     Both({"PUSH_CONFIG",
           Numbers("nEnable nPicEnable interval") + R"(,"typeEnable":2147483648,"level":)" + ListOf(18, "-2")},
          QVNET_GetPushCfg, QVNET_SetPushCfg);
-    Both({"3G_CONFIG", Numbers("nSize bEnable nType nSignalIntensity nOnlineState nSimCard") +
-                           R"(,"szAccessPoint":"a","szDialNumbers":"b","szAccount":"c","szPsw":"d","szIP":"e")"},
+    Both(KeepsAll(
+             {"3G_CONFIG", Numbers("nSize bEnable nType nSignalIntensity nOnlineState nSimCard") +
+                               R"(,"szAccessPoint":"a","szDialNumbers":"b","szAccount":"c","szPsw":"d","szIP":"e")"}),
          QVNET_Get3GCfg, QVNET_Set3GCfg);
+}
+
+TEST_F(F5CommonSettingsTest, WhatTheDeviceHasNothingOfIsWrittenWhole) {
+    m_device.SetF5("PUSH_CFG", "{}");
+    const PHONE_PUSH_CFG config{};
+    EXPECT_EQ(QVNET_SetPhonePushCfg(m_lLoginID, &config), 1);
+    EXPECT_TRUE(m_device.GetF5("PUSH_CFG").View()["nEnable"].IsInteger());
 }
 
 TEST_F(F5CommonSettingsTest, Backup) {

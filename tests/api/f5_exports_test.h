@@ -18,7 +18,7 @@ struct CF5Case {
     CSimulatedDevice::F5Parameters parameters{};  // of the request object
     std::string strAnswerOnly{};                  // further members, which the device has but doesn't get
     std::string strLimited{};                     // the counts that don't stay at 100, as "name=limit "
-    bool bKeepsAll = false;                       // a list of cameras: what the structure has no room for stays
+    bool bKeepsAll = false;                       // what the structure has no room for stays
 };
 
 inline CF5Case KeepsAll(CF5Case test) {
@@ -150,9 +150,9 @@ class F5ExportsTest : public ApiTest {
         ExpectSent(get(), {test.szName, "", test.parameters}, "GetConfig");
     }
 
-    // The device has more than the structure knows: entries, texts of any length, further members. Lists of cameras
-    // keep all of that, whatever else is changed in them. Any other setting becomes what a set sends: one request, as
-    // devices know it.
+    // The device has more than the structure knows: entries, texts of any length, further members. Some settings keep
+    // all of that, whatever else is changed in them. Any other becomes what a set sends: one request, as devices know
+    // it.
     void CheckFurtherMembers(const CF5Case& test, void* pConfig, size_t nSize, const std::function<int32_t()>& get,
                              const std::function<int32_t()>& set) {
         CJson held;

@@ -19,8 +19,8 @@ TEST_F(F5RecorderSettingsTest, Cameras) {
         pConfig.get(), sizeof(*pConfig), [&] { return QVNET_NVR_GetNetConfig(m_lLoginID, pConfig.get()); },
         [&] { return QVNET_NVR_SetNetConfig(m_lLoginID, *pConfig); });
     // A full list is longer than most settings may be.
-    Both({"NVR_CONFIG_NET", R"("nValidNum":1024,"NetConfig":)" + ListOf(1024, kCamera)}, QVNET_NVR_GetNetConfigEx,
-         QVNET_NVR_SetNetConfigEx);
+    Both(KeepsAll({"NVR_CONFIG_NET", R"("nValidNum":1024,"NetConfig":)" + ListOf(1024, kCamera)}),
+         QVNET_NVR_GetNetConfigEx, QVNET_NVR_SetNetConfigEx);
 }
 
 TEST_F(F5RecorderSettingsTest, ACameraThatTheSearchHasFound) {
