@@ -141,7 +141,9 @@ PduRef CInterPdu::createF6PDU(std::span<const uint8_t> data, size_t nTextLength,
     if (bFromDevice) {
         pdu->m_nResult = ResultOf(json.View());
     } else if (pdu->m_nF6Id == 0) {
-        pdu->m_nF6Id = static_cast<uint32_t>(std::strtoll(pdu->GetSerial().c_str(), nullptr, 10));
+        // Without the top bit, which serial numbers reach after weeks: a device may keep the id in a signed number.
+        pdu->m_nF6Id = static_cast<uint32_t>(std::strtoll(pdu->GetSerial().c_str(), nullptr, 10)) & INT32_MAX;
+        if (pdu->m_nF6Id == 0) return createF6PDU(data, nTextLength, nTailLength, false);  // 0 would be no id
         json["id"] = pdu->m_nF6Id;
     }
     // What brings data waits in a queue that counts only the tails, and all of its text has been read.

@@ -4,16 +4,13 @@
 
 namespace CoreFrame {
 
-namespace {
-
-std::string NextSerial() {
+std::atomic<uint32_t>& NextSerial() {
     static std::atomic<uint32_t> nNext{0};
-    return std::to_string(static_cast<int32_t>(nNext++));
+    return nNext;
 }
 
-}  // namespace
-
-CInnerProtocolStack::CInnerProtocolStack() : m_strSerial(NextSerial()), m_created(std::chrono::steady_clock::now()) {}
+CInnerProtocolStack::CInnerProtocolStack()
+    : m_strSerial(std::to_string(static_cast<int32_t>(NextSerial()++))), m_created(std::chrono::steady_clock::now()) {}
 
 int64_t CInnerProtocolStack::GetBirthTime() const {
     const auto age = std::chrono::steady_clock::now() - m_created;

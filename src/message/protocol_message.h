@@ -26,6 +26,9 @@ enum EReplyResult : int32_t {
     kReplyUnawaited = 2,  // nobody waits for it: post it like any other message
 };
 
+// The serial number of the next message. Tests set it, for it takes a week and more to become large.
+std::atomic<uint32_t>& NextSerial();
+
 class CInnerProtocolStack : public AX_OS::IReferable {
   public:
     static constexpr int32_t kNoPipe = -1;

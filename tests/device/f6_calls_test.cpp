@@ -30,6 +30,20 @@ TEST_F(F6Calls, BringTheAnswerAndWhatFollowsIt) {
     EXPECT_EQ(buffer[0], 'x');
 }
 
+// The numbers of messages use all 32 bits and wrap. Those of calls come back from devices that know signed ones only.
+TEST_F(F6Calls, HaveNumbersThatEachDeviceCanGiveBack) {
+    m_device.On("face.get", [](const CDeviceRequest& call) {
+        const int32_t nId = call.GetJson()["id"].Or(0);
+        EXPECT_GT(nId, 0);
+        return F6Message("{\"id\":" + std::to_string(nId) + ",\"result\":true}", "", {.nId = call.Get32(8)});
+    });
+    for (const uint32_t nSerial : {INT32_MAX - 1U, INT32_MAX + 1U, UINT32_MAX - 1, 0U}) {
+        CoreFrame::NextSerial() = nSerial;
+        for (int i = 0; i < 3; ++i)
+            EXPECT_EQ(Call(nullptr, R"({"method":"face.get"})"), 0u) << nSerial;
+    }
+}
+
 TEST_F(F6Calls, FailForTheirReason) {
     m_device.On("face.get", F6Reply(R"({"result":-5})"));
     EXPECT_EQ(Call(), QVNET_ERROR_FAILED);
