@@ -62,6 +62,7 @@ class CNatService {
     std::atomic<bool> m_bRelay{false};          // offer the relay
     std::atomic<bool> m_bDropAnswers{false};    // to the probes of the side that was asked
     std::atomic<int32_t> m_nLostKeepalives{0};  // the first ones
+    std::atomic<int32_t> m_nLostQueries{0};     // the same
     std::atomic<int32_t> m_nLossPercent{0};     // of what goes over the path
     std::atomic<int32_t> m_nDoublePercent{0};
     std::atomic<int32_t> m_nSwapPercent{0};
@@ -168,6 +169,10 @@ class CNatService {
             case kWQReport:
                 return answer(MakeReportAnswer());
             case kWQQuery:
+                if (m_nLostQueries > 0) {
+                    --m_nLostQueries;
+                    return;
+                }
                 return answer(MakeQueryAnswer(packet.TextAt(4, 100)));
             case kWQIntroduction:
                 return Introduce(packet, answer);
@@ -212,7 +217,7 @@ class CNatService {
         CWQMessage result(kWQKeyRegistrationAnswer, 48);
         result.U32At(4, bRight);
         result.U32At(8, m_nKeepalive);
-        result.U32At(12, CWQTime::Now().nSeconds);
+        result.U32At(12, CWQTime::Now().nSeconds + 3);  // the party's clock is a little slow
         result.CipherTextAt(16, 32, kKey);
         answer(result);
     }

@@ -71,6 +71,7 @@ TEST_F(NatSession, StaysRegisteredAndNoticesWhenItIsNot) {
 
 TEST_F(NatSession, ProvesThatItHasTheKey) {
     const CNatSeconds seconds(20);
+    m_service.m_nKeepalive = 1;
     ASSERT_TRUE(m_party.Start(CNatService::kKey));
     // It may have registered without the key before the key was set; the next time it has it.
     m_service.Await(kWQKeyRegistration);
@@ -78,7 +79,10 @@ TEST_F(NatSession, ProvesThatItHasTheKey) {
     m_nat.wq_nat_set_key("another");
     EXPECT_TRUE(Await([&] { return m_nat.wq_nat_get_status() == -2; }));
     EXPECT_EQ(m_nat.wq_nat_connect("device", true), -1);
+    m_service.m_bSilent = true;
     m_nat.wq_nat_set_key(CNatService::kKey);
+    EXPECT_TRUE(Await([&] { return m_nat.wq_nat_get_status() == 0; }));
+    m_service.m_bSilent = false;
     EXPECT_TRUE(Await([&] { return m_nat.wq_nat_get_status() == 1; }));
 }
 
@@ -96,6 +100,8 @@ TEST_F(NatSession, QueriesADevice) {
     EXPECT_EQ(strService, "127.0.0.1:8000");
     EXPECT_EQ(std::string(szReply, 10), R"({"wanport")");
     EXPECT_EQ(m_nat.wq_nat_query("device", std::span(szReply).first(10), strService), 10);
+    m_service.m_nLostQueries = 1;
+    EXPECT_EQ(m_nat.wq_nat_query("device", szReply, strService), nSize);
 
     const CNatSeconds seconds(20);
     m_service.m_bSilent = true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstdlib>
 #include <utility>
 
 #include "platform/host_address.h"
@@ -136,13 +137,18 @@ void CWQService::SendToService(const CWQMessage& message) {
 }
 
 int32_t CWQService::Query(std::string_view strDeviceId, std::span<char> reply, std::string& strServiceText) const {
+    constexpr int kQuestions = 4;  // datagrams get lost
     CWQQuestion question;
     std::string strAddress;
     if (reply.empty() || strDeviceId.empty()) return -3;
     if (!ResolveHostName(m_settings.strAddress.c_str(), strAddress)) return -2;
     question.service = {TextToIpv4(strAddress.c_str()), m_settings.nPort};
-    if (const int32_t nResult = SendQuestion(strDeviceId, question)) return nResult;
-    return TakeAnswer(question, NatTime(2s), reply, strServiceText).value_or(-2);
+    std::optional<int32_t> nReply;
+    for (int i = 0; i < kQuestions && !nReply; ++i) {
+        if (const int32_t nResult = SendQuestion(strDeviceId, question)) return nResult;
+        nReply = TakeAnswer(question, NatTime(2s) / kQuestions, reply, strServiceText);
+    }
+    return nReply.value_or(-2);
 }
 
 // Where the service's thread has last found it: the name servers may be as silent as the service.
@@ -155,7 +161,7 @@ int32_t CWQService::Ask(std::string_view strDeviceId, CWQQuestion& question) con
 }
 
 int32_t CWQService::SendQuestion(std::string_view strDeviceId, CWQQuestion& question) {
-    question.socket = MakeUdpSocket();
+    if (!question.socket) question.socket = MakeUdpSocket();
     if (strDeviceId.empty() || !question.socket) return -3;
     CWQMessage query(kWQQuery, 104);
     query.TextAt(4, kWQTextField, strDeviceId);
@@ -462,7 +468,7 @@ void CWQService::OnKeyAnswer(const CWQPacket& packet) {
         return;
     }
     const int64_t nAge = int64_t{CWQTime::Now().nSeconds} - packet.U32At(12);
-    if (nAge < 0 || nAge > 10 || packet.CipherTextAt(16, kKeyField) != m_strKey) return;
+    if (std::abs(nAge) > 10 || packet.CipherTextAt(16, kKeyField) != m_strKey) return;
     TakeKeepalive(packet.U32At(8));
     Confirm();
 }
