@@ -36,7 +36,7 @@ TEST_F(LiveStreams, PlayTypesOnTheWire) {
         {40, 1, 0, -1, 0, 40, 0},   {40, 0, 35, 35, 0, 0, 0},    {40, 7, 9, -1, 0, 4, 2},   {40, 8, 17, -1, 0, 8, 2},
         {40, 9, 27, -1, 0, 9, 3},   {40, 10, 40, -1, 0, 16, 2},  {40, 11, 13, -1, 0, 6, 2}, {40, 12, 13, -1, 0, 12, 1},
         {40, 14, 33, -1, 0, 32, 1}, {40, 10005, 9, -1, 0, 4, 2}, {10, 1, 0, -1, 0, 16, 0},  {70, 0, 63, 63, 0, 0, 0},
-        {70, 0, 69, -1, 0, 0, 0},   {70, 1, 0, -1, 0, 70, 0},
+        {70, 1, 0, -1, 0, 70, 0},
     };
     std::optional<CLiveDevice> live;
     int32_t lLoginID = 0;
@@ -61,6 +61,7 @@ TEST_F(LiveStreams, PlayTypesOnTheWire) {
         EXPECT_EQ(QVNET_RealPlayEx(lLoginID, nChannel, nullptr, nPlayType), 0);
         EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_PARAMETER);
     }
+    EXPECT_EQ(QVNET_RealPlay(lLoginID, 64, nullptr), 0) << "the device can't be told";
     QVNET_Logout(lLoginID);
     EXPECT_EQ(QVNET_RealPlay(lLoginID, 0, nullptr), 0);
     EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_INVALID_HANDLE);

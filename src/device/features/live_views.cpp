@@ -315,6 +315,8 @@ bool CLiveViews::SendRealPlayCommand(const Order& order, const CDeviceCommInfo& 
         WriteDatagramBlock(request, channel.GetLocalAddress(order.key.nStream));
     } else if (info.nLoginKind == QVNET_LOGIN_MULTICAST && info.nVersion < kFirstVersionWithLinks) {
         WriteDatagramBlock(request, {});
+    } else if (order.key.nChannel >= CRealPlay::kMaxChannels && order.key.nChannel != info.nChannelCount) {
+        return false;  // the request has no place for it
     }
     return m_connection.SendToConnection(order.request, kPlain) >= 0;
 }
