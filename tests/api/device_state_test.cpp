@@ -535,7 +535,7 @@ TEST_F(DeviceLogTest, BinaryRecords) {
 TEST_F(DeviceLogTest, TextRecords) {
     SetInfo(26, "Log:0:PageForPageLog");
     m_device.SetAnswer(0xA2, 7,
-                       "Type:3\r\nUsername:admin\r\nTime:2023/5/6/7/8/9\r\nContext:door\r\n|Type:4\r\nTime:23/5\r\n"
+                       "Type:3\r\nUsername:Timea\r\nTime:2023/5/6/7/8/9\r\nContext:door\r\n|Type:4\r\nTime:23/5\r\n"
                        "Username:a name that is too long\r\nContext:" +
                            std::string(64, 'x'));
     ASSERT_EQ(QueryLog({7, {2023, 1, 2, 3, 4, 5}, {2024, 6, 7, 8, 9, 10}, 6, 8}), 0U);
@@ -545,7 +545,7 @@ TEST_F(DeviceLogTest, TextRecords) {
     EXPECT_EQ(m_nReturned, 2U);
     EXPECT_EQ(m_records[0].dwLogType, 3U);
     EXPECT_EQ(m_records[0].dwTime, Pack(2023, 5, 6, 7, 8, 9));
-    EXPECT_STREQ(m_records[0].szUser, "admin");
+    EXPECT_STREQ(m_records[0].szUser, "Timea");
     EXPECT_STREQ(m_records[0].szContent, "door");
     EXPECT_EQ(m_records[0].byBinary, 0);
     EXPECT_EQ(m_records[1].dwLogType, 4U);

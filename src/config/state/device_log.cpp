@@ -68,16 +68,18 @@ uint32_t ReadTime(std::string_view strTime) {
 
 DeviceLogRecord ReadTextRecord(std::string_view strRecord) {
     constexpr size_t kMostContext = 63;
+    // Only at the start of a line: a user may have a name such as "Timea".
+    const auto getValue = [=](std::string_view strKey) {
+        const std::vector<std::string> values = FindKeyLines(strRecord, strKey);
+        return values.empty() ? std::string() : values.front();
+    };
+    const std::string strUser = getValue("Username");
+    const std::string strContext = getValue("Context");
     DeviceLogRecord record{};
-    std::string_view strValue;
-    if (SplitLines(strRecord, "Type", strValue)) record.dwLogType = static_cast<uint32_t>(TextToInt(strValue));
-    if (SplitLines(strRecord, "Username", strValue) && strValue.size() < sizeof(record.szUser)) {
-        SafeStrCopy(record.szUser, strValue);
-    }
-    if (SplitLines(strRecord, "Time", strValue)) record.dwTime = ReadTime(strValue);
-    if (SplitLines(strRecord, "Context", strValue) && strValue.size() <= kMostContext) {
-        SafeStrCopy(record.szContent, strValue);
-    }
+    record.dwLogType = static_cast<uint32_t>(TextToInt(getValue("Type")));
+    record.dwTime = ReadTime(getValue("Time"));
+    if (strUser.size() < sizeof(record.szUser)) SafeStrCopy(record.szUser, strUser);
+    if (strContext.size() <= kMostContext) SafeStrCopy(record.szContent, strContext);
     return record;
 }
 
