@@ -94,6 +94,9 @@ TEST_F(Mp4RecorderTest, GoesOnInANewFileWhenTheStreamChanges) {
     Sound(7, 14);  // other sound: waits for the next file, and the pictures go on
     Other(8);
     Key(9);
+    Sound(10);
+    Write(media_test::Sound(11, 26, 2, Adts(8, 2, {9, 9, 9, 9, 9, 11}), 2));  // in two channels
+    Key(12);
     EXPECT_EQ(m_recorder.Close(), 1);
     EXPECT_THAT(Numbers(File(), "moov/trak"), ElementsAre(1, 2));
     EXPECT_EQ(File("gate_1.mp4").Number("moov/trak/tkhd", 76), 1920U << 16);
@@ -101,6 +104,8 @@ TEST_F(Mp4RecorderTest, GoesOnInANewFileWhenTheStreamChanges) {
     EXPECT_THAT(Numbers(File("gate_3.mp4"), "moov/trak"), ElementsAre(5, 8));
     EXPECT_THAT(Numbers(File("gate_3.mp4"), "moov/trak2"), ElementsAre(6));
     EXPECT_THAT(Numbers(File("gate_4.mp4"), "moov/trak"), ElementsAre(9));
+    EXPECT_THAT(Numbers(File("gate_4.mp4"), "moov/trak2"), ElementsAre(10));
+    EXPECT_THAT(Numbers(File("gate_5.mp4"), "moov/trak"), ElementsAre(12));
 }
 
 TEST_F(Mp4RecorderTest, TakesPiecesOfAnySize) {

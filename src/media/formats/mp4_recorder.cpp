@@ -108,8 +108,10 @@ int32_t CMp4Recorder::WriteVideo(const FrameInfo& frame) {
 int32_t CMp4Recorder::WriteAudio(const FrameInfo& frame) {
     if (!m_bStarted || !m_pMuxer || frame.nPayloadLength == 0) return 0;
     // A new file can't begin before the next key picture; until then the pictures go on without the new sound.
-    if (IsParamChanged(frame.nCodec, AudioCodec) || IsParamChanged(frame.nSampleRateCode, AudioRate))
+    if (IsParamChanged(frame.nCodec, AudioCodec) || IsParamChanged(frame.nSampleRateCode, AudioRate) ||
+        IsParamChanged(std::max(frame.nChannels, 1U), AudioChannels)) {
         m_bNewSound = true;
+    }
     if (m_bNewSound) return 0;
     if (m_pMuxer->audio.nCodec == MP4_NoCodec) {
         MP4_SetAudioTrack(*m_pMuxer, AudioTrackCodec(frame.nCodec), QvavCodec::GetSampleRate(frame.nSampleRateCode), 16,

@@ -37,7 +37,7 @@ class CMp4Recorder {
 
   private:
     // What a file can't change in the middle.
-    enum Param : size_t { VideoCodec, FrameRate, Width, Height, AudioCodec, AudioRate, ParamCount };
+    enum Param : size_t { VideoCodec, FrameRate, Width, Height, AudioCodec, AudioRate, AudioChannels, ParamCount };
 
     int32_t WriteVideo(const FrameInfo& frame);
     int32_t WriteAudio(const FrameInfo& frame);
