@@ -22,7 +22,10 @@
 extern "C" {
 #endif
 
-/* Alarm states, after QVNET_StartListen. QVNET_QueryDevState reports here those that it reads, too. */
+/*
+ * Alarm states, after QVNET_StartListen, when the device reports them. QVNET_MSG_STATES also comes with each of its
+ * signs of life, every 20 seconds. What QVNET_QueryDevState reads doesn't come here.
+ */
 #define QVNET_MSG_STATES 0x1100   /* QVNET_DEV_FLAGS (qvnet/device_state.h) */
 #define QVNET_MSG_STATE_6 0x1101  /* 16 bytes, as the device has sent them for its state of that number */
 #define QVNET_MSG_STATE_8 0x1102  /* 4 bytes */

@@ -68,7 +68,7 @@ QVNET_API int32_t QVNET_IVA_SetFaceDetect(int32_t lLoginID, const QVNET_IVA_FACE
 QVNET_API int32_t QVNET_IVA_GetFaceOverlay(int32_t lLoginID, QVNET_IVA_FACE_OVERLAY* pConfig, int32_t nChannel);
 QVNET_API int32_t QVNET_IVA_SetFaceOverlay(int32_t lLoginID, const QVNET_IVA_FACE_OVERLAY* pConfig, int32_t nChannel);
 
-/* The same for devices that show several. */
+/* The same for devices that show several. Setting the form above leaves them a single one. */
 QVNET_API int32_t QVNET_IVA_GetFaceOverlayEx(int32_t lLoginID, QVNET_IVA_FACE_OVERLAY_EX* pConfig, int32_t nChannel);
 QVNET_API int32_t QVNET_IVA_SetFaceOverlayEx(int32_t lLoginID, const QVNET_IVA_FACE_OVERLAY_EX* pConfig,
                                              int32_t nChannel);

@@ -5,6 +5,9 @@
  * leaves QVNET_ERROR_FAILED. Those without a wait of their own wait three seconds. A count that exceeds its array is
  * taken as the size of the array.
  *
+ * User names and passwords of more than 15 bytes are cut. Set back, the wall can't log in to that source any more: to
+ * change only a window's place, use QVNET_NVD_MoveWindow.
+ *
  * Intervals go from 5 to 1200. The functions that set them correct any other in the caller's own record: to 10 for a
  * source, to 600 for a scene.
  */

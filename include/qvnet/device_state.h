@@ -51,7 +51,7 @@ enum {
 };
 
 typedef struct QVNET_DEV_FLAGS {
-    uint32_t dwChannelNum;
+    uint32_t dwChannelNum; /* both may be above 32: there are flags for the first 32 only */
     uint32_t dwAlarmInNum;
     uint8_t byFlags1[32]; /* 0 or 1; 127 for what the device doesn't tell */
     uint8_t byFlags3[32]; /* 0 or 1 */

@@ -16,7 +16,10 @@ typedef struct CHANNEL_TITLE {
     uint8_t byReserved[256];
 } CHANNEL_TITLE;
 
-/* The titles of all channels, or that of a single one in the first entry. Empty titles are left out when it is set. */
+/*
+ * The titles of the first 32 channels, or that of any single one in the first entry. Empty titles are left out when it
+ * is set.
+ */
 typedef struct CHANNEL_TITLE_CFG {
     CHANNEL_TITLE stTitle[32];
     uint8_t byReserved[256];

@@ -185,7 +185,9 @@ QVNET_API int32_t QVNET_Logout(int32_t lLoginID);
  * must be renewed  subscriptions to F6 events, GPS reports, debug records and sensor values; searches in an F6 log
  *
  * A device is tried every ten seconds. One that has refused the user, the password or a locked account twice in a row
- * is tried every ten minutes: it would lock the account for everybody. After a change of the password log in anew.
+ * is tried every ten minutes: it would lock the account for everybody. After a change of the password log in anew, and
+ * when the device has got other channels, alarm inputs or abilities, or another one has taken its place: a login keeps
+ * what it has learnt at first.
  */
 QVNET_API void QVNET_SetAutoReconnect(ReconnectCallBack pCallBack, void* pUser);
 

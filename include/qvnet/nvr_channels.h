@@ -108,8 +108,10 @@ typedef struct QVNET_NVR_CHANNEL_MODE {
 
 typedef struct QVNET_NVR_CHANNEL_STATE_ITEM {
     uint32_t nChn;
-    uint32_t nState; /* of F6 recorders: 0 connected, 2 not connected, 3 logging in, 7 wrong password, 9 user locked */
-    uint32_t nWith;  /* of the picture; this and the following are 0 for F6 recorders */
+    /* From QVNET_GetNetChnState of F6 recorders: 0 connected, 2 not connected, 3 logging in, 7 wrong password, 9 user
+     * locked; and all that follows is 0 there. */
+    uint32_t nState;
+    uint32_t nWith; /* of the picture */
     uint32_t nHeight;
     uint32_t nFps;
     uint32_t nBitRate;

@@ -4,7 +4,7 @@
  * The buffer is an array: as many records are read as it holds, and all of it is written. A set of as many records as
  * the device has changes them; any other number replaces them all. So who reads one of several and sets it deletes the
  * others. But analog inputs, alarm inputs and alarm outputs are read for one channel or for all (-1), and a single one
- * is written to the channel that stands in it.
+ * is written to the channel that stands in it. One whose number no video channel has can be read only with all others.
  *
  * A flag is on when it is 1.
  */

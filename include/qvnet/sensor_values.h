@@ -25,7 +25,7 @@ typedef struct SENSOR_POINT_VALUE {
     int32_t nValue;     /* of a whole number; one that doesn't fit is right in the next two alone */
     float fValue;       /* of any number */
     char szValue[128];  /* the value as a text */
-    DateTime stValue;   /* of a date or a time */
+    DateTime stValue;   /* of a date or a time; only alarms and the history fill it, other gets give a text */
     uint8_t byReserved1[4];
     DateTime stSampleTime;
     uint8_t byReserved2[4];
