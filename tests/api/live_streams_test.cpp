@@ -206,6 +206,24 @@ TEST_F(LiveStreams, ChannelsWhoseLinksTakeTooLongGetThemWithTheirViews) {
     EXPECT_TRUE(last.Gets(MakeLiveBytes(2)));
 }
 
+// The last ones wait for more than a second, though nothing hangs.
+TEST_F(LiveStreams, ManyViewsAtOnceOpenTheirLinksOneAfterTheOther) {
+    constexpr uint8_t kViews = 20;
+    std::atomic<size_t> nClaimed{0}, nMostOpen{0};
+    CLiveDevice live(false, {.nChannels = kViews, .bClaimWait = true});
+    const int32_t lLoginID = live.LogIn();
+    live.device.On(0xF1, [&](const CDeviceRequest&) {
+        nMostOpen = std::max<size_t>(nMostOpen, live.device.CountLinks(CDeviceLink::kNew) - nClaimed++);
+        return CFrames();  // so each claim is waited for, a tenth of a second
+    });
+    SetWaitTime(20000);
+    std::vector<std::jthread> views;
+    for (int i = 0; i < kViews; ++i)
+        views.emplace_back([=] { EXPECT_GT(QVNET_RealPlay(lLoginID, i, nullptr), 0); });
+    views.clear();
+    EXPECT_LT(nMostOpen, 5U);
+}
+
 TEST_F(LiveStreams, ADeviceWithoutRoomForALinkKeepsTheLoginAndTheOthers) {
     CLiveDevice live(false, {.nChannels = 4, .bQuick = false});
     const auto isLastClaim = [](const CDeviceRequest& request) {

@@ -254,6 +254,7 @@ TEST_F(NatLogin, ViewsOfDevicesThatHaveFallenSilentHoldNobodyUp) {
     for (int i = 0; i < kSilent; ++i)
         logins.push_back(LogIn(request).lLoginID);
     ASSERT_THAT(logins, testing::Each(testing::Gt(0)));
+    const CViewer linked(logins[0], 1);
 
     SetWaitTime(60000);  // nor a view
     m_service.m_bSilent = true;
@@ -270,6 +271,7 @@ TEST_F(NatLogin, ViewsOfDevicesThatHaveFallenSilentHoldNobodyUp) {
     EXPECT_TRUE(Await([&] { return m_service.GetCount(kWQIntroduction) >= 32; }));
     CLiveDevice there;
     EXPECT_GT(CViewer(there.LogIn(), 0).GetHandle(), 0);
+    EXPECT_GT(CViewer(logins[0], 1, QVNET_PLAY_SUB_1).GetHandle(), 0) << "it needs no other link";
     EXPECT_EQ(nGivenUp, 0);
     const auto begin = std::chrono::steady_clock::now();
     for (const int32_t lLoginID : logins)

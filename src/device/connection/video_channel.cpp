@@ -63,6 +63,7 @@ int32_t CVideoChannel::PollOpen(const Target& target) {
         const auto natLink = GetLink().Cast<CSDKWQClient>();
         return natLink ? natLink->PollConnect() : m_bOpenFailed ? -1 : 0;
     }
+    m_openingTime = Clock::now();
     const Link link = PlaceNewLink(target);
     const char* const szAddress = target.strAddress.c_str();
     if (const auto natLink = link.Cast<CSDKWQClient>()) return natLink->BeginConnect(szAddress) ? 0 : -1;

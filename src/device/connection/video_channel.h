@@ -62,6 +62,7 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
     int32_t PollConnect(uint32_t nStream, const Target& target, bool bWaitClaim, Clock::time_point end);
     void UseConnection(uint32_t nStream) { m_nUsers |= 1U << nStream; }  // if there is one
     void ReleaseConnection(uint32_t nStream) { m_nUsers &= ~(1U << nStream); }
+    Clock::time_point GetOpeningTime() const { return m_openingTime; }  // when the steps began; for that thread
     void StopOpening();  // a connection that nobody claims may cost the login
     EState GetState() const;
 
@@ -106,6 +107,7 @@ class CVideoChannel final : public AX_OS::IReferable, public ISDKTPListener {
     std::atomic<uint32_t> m_nUsers{0};                   // of the connection: a bit for each stream, or the device
     AX_OS::CEventObject m_claimed;
     bool m_bOpening = false;                 // in steps
+    Clock::time_point m_openingTime;         // when that began
     std::atomic<bool> m_bOpenFailed{false};  // that TCP connection
 
     mutable std::mutex m_mutex;

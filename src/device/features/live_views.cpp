@@ -94,20 +94,29 @@ void CLiveViews::AddJob(Job job) {
 
 int32_t CLiveViews::RunJobs() {
     constexpr int32_t kMostMs = 50;
+    // One whose link hangs lets the others go first. But many that are started at once go one after the other, however
+    // long that takes: a device takes few connections at a time, and may soon close those that nobody claims.
+    constexpr milliseconds kPatience(250);
+    std::vector<Job> waiting;
     for (;;) {
         Job job;  // let go after the lock, with the links that it may hold
         std::unique_lock lock(m_mutex);
-        if (m_jobs.empty()) return kWhenRequested;
-        job = std::move(m_jobs.front());
-        m_jobs.pop_front();
-        lock.unlock();
-        const bool bDone = job();
-        lock.lock();
-        if (bDone) {
-            m_nPauseMs = 0;
-            continue;
+        if (!m_jobs.empty()) {
+            job = std::move(m_jobs.front());
+            m_jobs.pop_front();
+            lock.unlock();
+            const bool bDone = job();
+            lock.lock();
+            if (bDone) {
+                m_nPauseMs = 0;
+                continue;
+            }
+            waiting.push_back(std::move(job));
+            if (Clock::now() - std::exchange(m_openingTime, Clock::time_point::max()) >= kPatience) continue;
         }
-        m_jobs.push_front(std::move(job));
+        if (waiting.empty()) return kWhenRequested;
+        for (; !waiting.empty(); waiting.pop_back())
+            m_jobs.push_front(std::move(waiting.back()));
         if (!m_bOver) return m_nPauseMs = std::min(m_nPauseMs + 1, kMostMs);
     }
 }
@@ -166,7 +175,10 @@ bool CLiveViews::StartRealPlay(const Order& order) {
         if (JoinSetup(order)) return true;
     }
     const int32_t nLink = OpenLink(order, info, *channel);
-    if (nLink == 0) return false;
+    if (nLink == 0) {
+        m_openingTime = channel->GetOpeningTime();
+        return false;
+    }
     if (nLink < 0) return refuse();
     const bool bF6 = order.request->m_nF6 == 1;
     if (bF6 && SendSetup(order, info)) return true;  // the answer follows the device's

@@ -3,7 +3,8 @@
 // Views of one stream share it: the device hears of the first start and of the last stop. Starts and stops run as jobs,
 // one after the other and off the pipes: they may have to wait for a link, and the request that they send tells the
 // state of all channels, so that two at once would switch each other off. A job that waits returns its thread
-// meanwhile: the threads are those of all logins, and many devices may be gone.
+// meanwhile: the threads are those of all logins, and many devices may be gone. One that takes long to open its link
+// lets the others go first.
 //
 // An F6 stream is set up first. No job waits for that: the answer is a job of its own.
 //
@@ -95,10 +96,12 @@ class CLiveViews final : public CDeviceFeature {
     const std::shared_ptr<CLiveQueue> m_pQueue = std::make_shared<CLiveQueue>();
     CStreamSlots m_slots;                      // changed by the jobs only
     std::atomic<uint32_t> m_nChannelCount{0};  // as of the last start
+    // Since when the job that isn't done has been opening its link; for the jobs only.
+    Clock::time_point m_openingTime = Clock::time_point::max();
 
     std::mutex m_mutex;  // guards all that follows
     std::deque<Job> m_jobs;
-    int32_t m_nPauseMs = 0;              // of the first, while that waits
+    int32_t m_nPauseMs = 0;              // while jobs wait
     bool m_bOver = false;                // the last session has ended
     std::map<uint32_t, Setup> m_setups;  // by the id of the call
 };
