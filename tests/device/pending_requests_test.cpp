@@ -127,4 +127,43 @@ TEST(AnswerFence, IsNoSlowerForWhatTheDeviceDroppedBefore) {
     Intervals().nLateAnswerMs = 1000;
 }
 
+// Behind a stall. Which of two answers it was that counts can't be told, so a fence takes one more.
+TEST(AnswerFence, WaitsForNoQuestionThatMayHaveBeenAnswered) {
+    int nAsked = 0;
+    bool bPassed = false;
+    CAnswerFence fence([&] { return ++nAsked > 0; });
+    fence.OnAsked();
+    fence.OnAsked();
+    const auto received = CAnswerFence::Clock::now();
+    fence.OnAnswer(received);
+    fence.OnAnswer(received);
+    for (int i = 1; i <= 3; ++i) {
+        ASSERT_TRUE(fence.Await([&] { bPassed = true; }));
+        EXPECT_EQ(nAsked, 2 * i - 1);
+        fence.OnAnswer();
+        EXPECT_EQ(nAsked, 2 * i);
+        EXPECT_FALSE(std::exchange(bPassed, false));
+        fence.OnAnswer();
+        EXPECT_TRUE(std::exchange(bPassed, false));
+    }
+}
+
+// What comes twice answers no second question. Or else a slow device would get more and more of them.
+TEST(AnswerFence, AsksADeviceThatSaysEverythingTwiceNoMoreOften) {
+    int nAsked = 0;
+    CAnswerFence fence([&] { return ++nAsked > 0; });
+    const auto answerTwice = [&] {
+        const auto received = CAnswerFence::Clock::now();
+        fence.OnAnswer(received);
+        fence.OnAnswer(received);
+    };
+    fence.OnAsked();
+    answerTwice();
+    fence.OnAsked();
+    fence.OnAsked();
+    answerTwice();
+    ASSERT_TRUE(fence.Await([] {}));
+    EXPECT_EQ(nAsked, 0);
+}
+
 }  // namespace
