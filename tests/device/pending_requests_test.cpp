@@ -108,6 +108,41 @@ TEST(FormerRequests, AreNotForgottenForWhatTheDeviceAlwaysRefuses) {
     EXPECT_TRUE(former.Take(*MakeF5("late"), MakeF5("next")));
 }
 
+template <class Message>
+AX_OS::CRefPtr<Message> MakeBlock(int nIndex) {
+    const auto message = Message::Create();
+    message->m_nType = 124;
+    message->m_nByte24 = static_cast<uint8_t>(nIndex);
+    message->Encode();
+    return message;
+}
+
+TEST(FormerRequests, ALateAnswerToABlockIsKnownBehindAnothersAnswer) {
+    for (const int nOther : {0, 5}) {  // a refusal, or what has come once more
+        CFormerRequests former;
+        former.OnAnswered(MakeBlock<CDevConfigInfo>(1), MakeBlock<CDevConfigInfoAck>(1).Get());
+        former.OnGivenUp(MakeBlock<CDevConfigInfo>(1), true);
+        former.OnAnswered(MakeBlock<CDevConfigInfo>(2), MakeBlock<CDevConfigInfoAck>(nOther).Get());
+        EXPECT_TRUE(former.Take(*MakeBlock<CDevConfigInfoAck>(1), MakeBlock<CDevConfigInfo>(3)));
+        EXPECT_TRUE(former.Take(*MakeBlock<CDevConfigInfoAck>(2), MakeBlock<CDevConfigInfo>(3)));
+    }
+}
+
+// A device may count from 0 what it is asked for from 1. One lost answer must not cost all that follow.
+TEST(FormerRequests, AnswersWithAnotherIndexAreTaken) {
+    CFormerRequests former;
+    const auto answer = [&](int nIndex) {
+        const auto request = MakeBlock<CDevConfigInfo>(nIndex);
+        const auto block = MakeBlock<CDevConfigInfoAck>(nIndex - 1);
+        EXPECT_FALSE(former.Take(*block, request));
+        former.OnAnswered(request, block.Get());
+    };
+    answer(2);
+    former.OnGivenUp(MakeBlock<CDevConfigInfo>(3), true);
+    for (const int nIndex : {4, 5, 1, 2, 3, 4})
+        answer(nIndex);
+}
+
 TEST(AnswerFence, IsNoSlowerForWhatTheDeviceDroppedBefore) {
     Intervals().nLateAnswerMs = 50;
     int nAsked = 0;

@@ -85,7 +85,12 @@ void CFormerRequests::OnAnswered(const CPduRef& request, const CDvripPDU* pAnswe
     if (bMayComeAgain && !GetEcho(*pAnswer).empty() && GetEcho(*pAnswer) != m_strLast) m_strLast.clear();
     // An answer that names nothing, such as a refusal, may be a late one of another. Then this one's own comes next.
     if (pAnswer && !m_givenUp.empty() && GetMark(*pAnswer) != GetMark(request)) Remember(request, true);
-    if (pAnswer && !bMayComeAgain && !GetMark(*pAnswer).empty()) m_bRepeats = GetMark(*pAnswer) == strEcho;
+    if (pAnswer && !bMayComeAgain && !GetMark(*pAnswer).empty()) {
+        const bool bRepeats = GetMark(*pAnswer) == strEcho;
+        // One may have been another's answer. Two alike in a row show how the device does it.
+        if (bRepeats == m_bRepeats) m_bOwnNames = !bRepeats;
+        m_bRepeats = bRepeats;
+    }
     m_bLastAnswered = true;
     m_lastEnd = Clock::now();
 }
@@ -94,7 +99,7 @@ void CFormerRequests::OnAnswered(const CPduRef& request, const CDvripPDU* pAnswe
 void CFormerRequests::Remember(const CPduRef& request, bool bGuess) {
     constexpr size_t kMostGivenUp = 64;
     const std::string strMark = GetMark(request);
-    if (strMark.empty()) return;
+    if (strMark.empty() || m_bOwnNames) return;
     m_givenUp.push_back({strMark, bGuess});
     if (m_givenUp.size() <= kMostGivenUp) return;
     const auto guess = std::ranges::find(m_givenUp, true, &CGivenUp::bGuess);
@@ -117,6 +122,7 @@ void CFormerRequests::OnNextSent() {
 }
 
 bool CFormerRequests::Take(const CDvripPDU& answer, const CPduRef& waits) {
+    if (m_bOwnNames) return false;
     if (TakeGivenUp(answer, waits)) return true;
     if (!IsForLast(answer, waits)) return false;
     m_strLast.clear();
@@ -146,7 +152,8 @@ bool CFormerRequests::TakeGivenUp(const CDvripPDU& answer, const CPduRef& waits)
 // not every device names it. Nor does every device name a block of its configuration: this one must have done so.
 bool CFormerRequests::IsToldApart(const CPduRef& request, const CPduRef& next, bool bSame) const {
     if (bSame) return !GetEcho(request).empty();
-    if (!request.Cast<CJsonF5Config>() && !(m_bRepeats && request.Cast<CDevConfigInfo>())) return false;
+    const bool bNamesBlocks = m_bRepeats && !m_bOwnNames && request.Cast<CDevConfigInfo>();
+    if (!request.Cast<CJsonF5Config>() && !bNamesBlocks) return false;
     const std::string strMark = GetMark(request);
     const std::string strNext = GetMark(next);
     return !strMark.empty() && strMark != strNext &&

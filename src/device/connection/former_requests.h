@@ -24,7 +24,9 @@ class CFormerRequests {
     bool IsToldApart(const CoreFrame::CPduRef& request, const CoreFrame::CPduRef& next, bool bSame) const;
     // Whether an answer that looks right could still be theirs.
     bool IsAnswerInDoubt() const { return Clock::now() < m_doubtEnd; }
-    bool IsEmpty() const { return m_strLast.empty() && m_givenUp.empty() && !m_bRepeats && !IsAnswerInDoubt(); }
+    bool IsEmpty() const {
+        return m_strLast.empty() && m_givenUp.empty() && !m_bRepeats && !m_bOwnNames && !IsAnswerInDoubt();
+    }
     bool IsLongAgo() const;
 
   private:
@@ -41,7 +43,8 @@ class CFormerRequests {
 
     std::string m_strLast;  // what another answer to the last one would repeat
     bool m_bLastAnswered = false;
-    bool m_bRepeats = false;  // the answers to configuration requests say which block they are
+    bool m_bRepeats = false;   // the last answer to a configuration request said which block it was
+    bool m_bOwnNames = false;  // they name blocks in a way of their own, say from 0: that tells nothing
     Clock::time_point m_lastEnd;
     std::deque<CGivenUp> m_givenUp;
     Clock::time_point m_doubtEnd;
