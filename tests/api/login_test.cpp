@@ -391,6 +391,47 @@ TEST_F(LoginTest, AsksABusyDeviceOnceMoreForItsAlarmInputs) {
     EXPECT_EQ(LogIn(MakeLogin(device)).info.dwAlarmInNum, device.GetSettings().nAlarmInputs);
 }
 
+// The login goes on without it. Here the device goes once more when it is asked again.
+TEST_F(LoginTest, AsksADeviceThatWentAwayForItsAlarmInputsWhenItIsBack) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    const uint32_t nUsualWait = Intervals().nFeatureWaitMs;
+    Intervals().nFeatureWaitMs = 100;
+    CSimulatedDevice device;
+    device.Disturb({0xA4, 1}, {.dropAfter = 0}, 2);
+    const int32_t lLoginID = LogIn(device);
+    Intervals().nFeatureWaitMs = nUsualWait;
+    const auto record = GetRecord(lLoginID);
+    EXPECT_TRUE(Await([&] { return record->GetInfo(kInfoAlarmInputs) == device.GetSettings().nAlarmInputs; }));
+}
+
+// The first time that it is back it says nothing at all.
+TEST_F(LoginTest, AsksADeviceThatHasDroppedTheQuestionForItsAlarmInputsWhenItIsBack) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    CSimulatedDevice device({.features = {}});
+    device.Disturb({0xA4, 1}, {.nCopies = 0}, 2);
+    const int32_t lLoginID = LogIn(device);
+    device.Disturb(0xA4, {.nCopies = 0}, 3);
+    for (const int nTimes : {1, 2}) {
+        device.DropLinks();
+        EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID), nTimes));
+    }
+    EXPECT_EQ(GetRecord(lLoginID)->GetInfo(kInfoAlarmInputs), device.GetSettings().nAlarmInputs);
+}
+
+TEST_F(LoginTest, AsksADeviceThatNeverTellsItsAlarmInputsOnlyOnceMore) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    CSimulatedDevice device({.features = {}});
+    for (const int nType : {1, 7})
+        device.Disturb({0xA4, nType}, {.nCopies = 0});
+    const int32_t lLoginID = LogIn(device);
+    device.ForgetRequests();
+    for (const int nTimes : {1, 2}) {
+        device.DropLinks();
+        EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID), nTimes));
+    }
+    EXPECT_EQ(device.CountRequests({0xA4, 1}), 1U);
+}
+
 TEST_F(LoginTest, AsksAnOldDeviceNoF6Questions) {
     const CSimulatedDevice device({.nChannels = 1, .features = {}});
     const CLoginResult result = LogIn(MakeLogin(device));

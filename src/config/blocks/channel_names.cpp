@@ -29,6 +29,7 @@ bool HasText(const CConfigCall& call) {
 uint32_t AskForText(int32_t nLoginID, CSDKDeviceInfo& device, uint32_t nWaitMs, std::string& strText) {
     const uint32_t nResult = QueryDevChannelName(nLoginID, kAsText, {strText, kLongestAnswer}, nWaitMs);
     if (nResult == kSuccess) device.SetInfo(kInfoAnswerForms, kHasNamesAsText);
+    // A refusal may be the connection's own, and so tells nothing of the device.
     return nResult == QVNET_ERROR_FAILED ? QVNET_ERROR_NO_ANSWER : nResult;
 }
 

@@ -37,6 +37,7 @@ constexpr uint32_t kWaitMs = 1000;
 constexpr uint32_t kShortWaitMs = 500;
 constexpr uint32_t kLastWaitMs = 100;  // after a reconnection, once the device has kept silent
 constexpr int32_t kSerialNumber = CDevSystemInfo::kSerialNumber;
+constexpr char kAttributes[] = "attributes";  // the alarm inputs are among them: without them the events are empty
 
 template <size_t N>
 void SetIfGiven(char (&szField)[N], const char* szText) {
@@ -86,6 +87,7 @@ class CLoginCaps {
     DeviceInfoV30& m_info;
     const bool m_bFull;     // the application wants the information: asks also for what only goes there
     bool m_bAgain = false;  // after a reconnection
+    bool m_bTalks = false;  // it has answered one of these questions
     bool m_bMissing = false;
     uint32_t m_nWaitMs = kWaitMs;
     std::vector<Query> m_late;  // what later operations need, and the device hasn't answered
@@ -127,6 +129,8 @@ void CLoginCaps::QueryIdentity(const CDeviceEvent& event) {
     if (event.nDeviceType != m_device.GetInfo(kInfoDeviceType)) m_device.SetInfo(kInfoDeviceType, event.nDeviceType);
     m_device.SetInfo(kInfoProtocolVersion, event.nVersion);
     if (!m_device.HasAnswered(std::to_string(kSerialNumber))) m_device.SetInfo(kInfoSerialNumber, event.strSerial);
+    // It may have gone before it could tell the login.
+    if (!m_device.HasAnswered(kAttributes) && !m_device.IsUntold(kAttributes)) QueryAttributes();
     QuerySerial();
     const bool bF6 = m_device.GetInfo(kInfoSpeaksF6) != 0;
     if (bF6) QueryF6Texts();
@@ -137,6 +141,8 @@ void CLoginCaps::QueryIdentity(const CDeviceEvent& event) {
     const bool bVersions = bF6 && QueryF6Versions();
     if (bF6 && !m_bMissing) QueryProduct(bVersions);
     if (m_bMissing) m_device.SetInfo(kInfoSoftwareVersion, strVersion);
+    // Who talks, but not of its attributes, isn't asked for them again.
+    if (m_bTalks && !m_device.HasAnswered(kAttributes)) m_device.SetUntold(kAttributes, true);
 }
 
 // Asks what goes by that name, and passes the wait on.
@@ -145,6 +151,7 @@ bool CLoginCaps::Ask(const std::string& strQuestion, Question ask) {
     if (m_bAgain && !m_device.HasAnswered(strQuestion)) return false;
     const uint32_t nError = ask(m_nWaitMs);
     if (nError == kSuccess) m_device.SetAnswered(strQuestion);
+    m_bTalks |= nError == kSuccess;
     if (m_bAgain && nError == QVNET_ERROR_NO_ANSWER) m_nWaitMs = kLastWaitMs;
     m_bMissing |= nError != kSuccess;
     return nError == kSuccess;
@@ -169,11 +176,12 @@ void CLoginCaps::TakeAnswer(const CDvripLoginAck& answer) {
 }
 
 void CLoginCaps::QueryAttributes() {
-    constexpr int32_t kAttributes = 1;
+    constexpr int32_t kType = 1;
     constexpr size_t kSize = 32;
     std::vector<uint8_t> bytes;
-    const uint32_t nError = QueryDevSystemInfo(m_nLoginID, kAttributes, {bytes, kSize}, kWaitMs);
+    const uint32_t nError = QueryDevSystemInfo(m_nLoginID, kType, {bytes, kSize}, kWaitMs);
     if (NoteLate(nError, &CLoginCaps::QueryAttributes) != kSuccess) return;
+    m_device.SetAnswered(kAttributes);
     bytes.resize(kSize);
     CByteReader attributes(bytes);
     SetPlayerDeviceVersion(uint32_t{attributes.U8At(22)} << 16 | attributes.U8At(23) << 8 | attributes.U8At(24));

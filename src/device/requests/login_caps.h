@@ -18,5 +18,6 @@ bool SpeaksF6(int32_t nLoginID, CSDKDeviceInfo& device);
 bool HasF6Group(int32_t nLoginID, CSDKDeviceInfo& device, int32_t nGroup);
 
 // After a reconnection: who is there now, and with which software? The device is only asked what it has answered
-// before, and when it keeps silent, the application doesn't wait for long.
+// before, and when it keeps silent, the application doesn't wait for long. One that was gone during the login is asked
+// for its alarm inputs, too.
 void QueryIdentity(int32_t nLoginID, const CDeviceEvent& event, CSDKDeviceInfo& device);
