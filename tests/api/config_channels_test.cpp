@@ -164,6 +164,7 @@ TEST_F(ConfigChannelsTest, NamesThatCannotBeReadAreAllGivenOrStay) {
     SafeStrCopy(m_names[1], "b");
     m_device.On(0xA8, silence);
     EXPECT_EQ(set(512), 0);
+    EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_NO_ANSWER);
     ASSERT_EQ(set(sizeof(m_names)), 1);
     EXPECT_EQ(GetNamesSent(), std::string(m_names[0], 512));
     SafeStrCopy(m_names[16], "not in the short form");
@@ -191,10 +192,22 @@ TEST_F(ConfigChannelsTest, AMissedQuestionForNamesDoesNotChangeTheirForm) {
     EXPECT_EQ(m_device.CountRequests(0xC6), 0U);
 }
 
+TEST_F(ConfigChannelsTest, ASlowDeviceIsSentNamesInItsOldForm) {
+    const CFixedChannelNames fixed(m_device, Field("Old"));
+    for (const auto& [nWaitMs, nAnswerMs] : {std::pair(1700, 1050), std::pair(500, 600)}) {
+        const int32_t lLoginID = LogIn(m_device);  // each finds out for itself
+        SetWaitTime(nWaitMs);
+        m_device.Disturb(0xA4, {.delay = std::chrono::milliseconds(nAnswerMs)});
+        EXPECT_EQ(QVNET_SetupChannelName(lLoginID, m_names[0], sizeof(m_names)), 1) << nWaitMs;
+        m_device.StopDisturbing();
+    }
+}
+
 TEST_F(ConfigChannelsTest, APausedDeviceIsSentNoNames) {
     SetWaitTime(500);
     m_device.Stall();
     EXPECT_EQ(QVNET_SetupChannelName(m_lLoginID, m_names[0], sizeof(m_names)), 0);
+    EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_NO_ANSWER);
     EXPECT_EQ(m_device.CountRequests(0xC6), 0U);
 }
 

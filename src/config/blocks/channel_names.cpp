@@ -4,11 +4,13 @@
 #include <cstring>
 #include <mutex>
 #include <span>
+#include <utility>
 
 #include "config/tables/text_table.h"
 #include "device/requests/control_requests.h"
 #include "device/requests/device_requests.h"
 #include "device/requests/reading_before_writing.h"
+#include "runtime/data_center_ex.h"
 #include "runtime/text.h"
 
 namespace {
@@ -35,13 +37,19 @@ uint32_t AskForText(int32_t nLoginID, CSDKDeviceInfo& device, uint32_t nWaitMs, 
 
 // It may only have missed the question for it, or have paused.
 bool MayHaveText(const CConfigCall& call) {
-    constexpr uint32_t kWaitMs = 1000;
+    constexpr uint32_t kShortMs = 1000;
     if (HasText(call)) return true;
     if (call.device->IsUntold(kSetting)) return false;
     std::string strText;
     bool bPaused = false;
-    const auto ask = [&](uint32_t nWaitMs) { return AskForText(call.nLoginID, *call.device, nWaitMs, strText); };
-    return ReadBeforeWriting(call.nLoginID, *call.device, kSetting, kWaitMs, ask, bPaused) == kSuccess || bPaused;
+    // It has just had the whole wait for that question, so the first one here is short. The others suit a slow line.
+    bool bAsked = false;
+    const auto ask = [&](uint32_t nWaitMs) {
+        return AskForText(call.nLoginID, *call.device, std::exchange(bAsked, true) ? nWaitMs : kShortMs, strText);
+    };
+    const uint32_t nUsualMs = CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime;
+    const uint32_t nWaitMs = std::max(call.nWaitMs > 0 ? call.nWaitMs : nUsualMs, kShortMs);
+    return ReadBeforeWriting(call.nLoginID, *call.device, kSetting, nWaitMs, ask, bPaused) == kSuccess || bPaused;
 }
 
 }  // namespace
@@ -112,7 +120,7 @@ bool CChannelNames::Fits() const {
 
 uint32_t CChannelNames::Setup() const {
     // A device with a text would take fields for a single name.
-    if (!m_bText && MayHaveText(m_call)) return QVNET_ERROR_WRONG_ANSWER;
+    if (!m_bText && MayHaveText(m_call)) return QVNET_ERROR_NO_ANSWER;
     return SetChannelNameRequest(m_call.nLoginID, Build());
 }
 

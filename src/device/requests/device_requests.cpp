@@ -96,10 +96,9 @@ uint32_t QueryDevChannelName(int32_t nLoginID, uint8_t nType, CAnswerBuffer answ
     if (nLoginID <= 0 || answer.IsMissing()) return QVNET_ERROR_PARAMETER;
     const auto request = CDevChannelName::Create();
     request->m_nType = nType;
-    return AskDevice<CDevChannelNameAck>(
-        nLoginID, request, nWaitMs, {.nNoAnswer = QVNET_ERROR_FAILED}, [&](const CDevChannelNameAck& ack) {
-            return ack.m_nType == nType ? answer.Put(ack.GetExtBuffer()) : QVNET_ERROR_WRONG_ANSWER;
-        });
+    return AskDevice<CDevChannelNameAck>(nLoginID, request, nWaitMs, {}, [&](const CDevChannelNameAck& ack) {
+        return ack.m_nType == nType ? answer.Put(ack.GetExtBuffer()) : QVNET_ERROR_WRONG_ANSWER;
+    });
 }
 
 uint32_t DevProtocalRequest(int32_t nLoginID, uint8_t nList, uint8_t nSelector, CAnswerBuffer answer,
