@@ -83,5 +83,5 @@ JSON_TABLE(BrelUpload, BREL_UPLOAD_CMD) = {
 
 CJosnOxaGbCfg::CJosnOxaGbCfg() : CF5Setting("OXA_GB_CONFIG", kTable<OxaGb>, kShown) {}
 CJosnMorvitCfg::CJosnMorvitCfg() : CF5Setting("MORVIT_CONFIG", kTable<Morvit>, kShown) {}
-CJosnBrelCfg::CJosnBrelCfg() : CF5Setting("BREL_CONFIG", kTable<Brel>) {}
+CJosnBrelCfg::CJosnBrelCfg() : CF5Setting("BREL_CONFIG", kTable<Brel>, kShown) {}
 CJosnBrelUpload::CJosnBrelUpload() : CF5Setting("BREL_CONFIG", {.body = kTable<BrelUpload>}) {}

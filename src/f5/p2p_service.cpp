@@ -16,4 +16,4 @@ JSON_TABLE(P2PService, QVNET_P2P_SERVICE_CFG) = {
 
 }  // namespace
 
-CJsonP2PService::CJsonP2PService() : CF5Setting("P2P_SERVICE", kTable<P2PService>) {}
+CJsonP2PService::CJsonP2PService() : CF5Setting("P2P_SERVICE", kTable<P2PService>, kShown) {}

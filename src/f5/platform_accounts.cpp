@@ -20,5 +20,5 @@ JSON_TABLE(Quor, QVNET_QUOR_CFG) = {
 
 }  // namespace
 
-CJsonLumaVelCfg::CJsonLumaVelCfg() : CF5Setting("LUMAVEL_CONFIG", kTable<LumaVel>) {}
+CJsonLumaVelCfg::CJsonLumaVelCfg() : CF5Setting("LUMAVEL_CONFIG", kTable<LumaVel>, kShown) {}
 CJsonQuorCfg::CJsonQuorCfg() : CF5Setting("QUOR_CONFIG", kTable<Quor>, kShown) {}

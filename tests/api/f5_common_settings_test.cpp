@@ -81,13 +81,13 @@ TEST_F(F5CommonSettingsTest, OutsidePlatforms) {
     Both(KeepsAll({"MORVIT_CONFIG", Numbers("nPort devicePort curDefenseArea snapnum") +
                                         R"(,"serverIP":"a","id":"b","dwDefenseArea":)" + ListOf(32, "4294967295")}),
          QVNET_GetMorvitNetCfg, QVNET_SetMorvitNetCfg);
-    Both({"BREL_CONFIG", R"("nSize":-1,"info":{"DeviceID":"a","CenterServerIP":"b","nServerport":900},)" +
-                             Each("triggerSnap", "dwSnapChannel nFrequency nDelay") + "," +
-                             Each("alarmSnap", "dwSnapChannel nInterval nPreSnap nDelay") + R"(,"timeSnap":{)" +
-                             Numbers("dwSnapChannel nInterval nSnaptimes") + R"(,"tTime":)" +
-                             Objects(2, "year month day hour minute second") + "}"},
+    Both(KeepsAll({"BREL_CONFIG", R"("nSize":-1,"info":{"DeviceID":"a","CenterServerIP":"b","nServerport":900},)" +
+                                      Each("triggerSnap", "dwSnapChannel nFrequency nDelay") + "," +
+                                      Each("alarmSnap", "dwSnapChannel nInterval nPreSnap nDelay") +
+                                      R"(,"timeSnap":{)" + Numbers("dwSnapChannel nInterval nSnaptimes") +
+                                      R"(,"tTime":)" + Objects(2, "year month day hour minute second") + "}"}),
          QVNET_GetBrelCfg, QVNET_SetBrelCfg);
-    Both({"LUMAVEL_CONFIG", R"("UserName":"a","PassWord":"b")"}, QVNET_GetLumaVelCfg, QVNET_SetLumaVelCfg);
+    Both(KeepsAll({"LUMAVEL_CONFIG", R"("UserName":"a","PassWord":"b")"}), QVNET_GetLumaVelCfg, QVNET_SetLumaVelCfg);
     Both(KeepsAll(
              {"QUOR_CONFIG", Numbers("bEnable nQuorPort") + R"(,"chQuorIP":"a","chQuorDevID":"b","chQuorPsw":"c")"}),
          QVNET_GetQuorCfg, QVNET_SetQuorCfg);

@@ -79,15 +79,15 @@ using OutsideLinkTest = ApiTest;
 TEST_F(OutsideLinkTest, ReadsAndWritesTheP2PSetting) {
     CSimulatedDevice device({.features = {}});
     const int32_t lLoginID = LogIn(device);
-    device.SetF5("P2P_SERVICE", R"({"Enable":1,"DeviceID":"id","Password":"123456","LocalPort":7})");
+    device.SetF5("P2P_SERVICE", R"({"Enable":1,"DeviceID":"id","Password":"1234567","LocalPort":7})");
     QVNET_P2P_SERVICE_CFG config;
     ASSERT_EQ(QVNET_GetP2PSeviceCfg(lLoginID, &config), 1);
     config.TransferPlan = 2;
     ASSERT_EQ(QVNET_SetP2PSeviceCfg(lLoginID, &config), 1);
-    EXPECT_EQ(
-        device.GetF5("P2P_SERVICE").ToText(),
-        R"({"AccountShare":0,"ConnectState":0,"DeviceID":"id","Enable":1,"LocalPort":7,"Password":"123456","TransferPlan":2})"
-        "\n");
+    // The password stays, which is too long for the structure.
+    EXPECT_EQ(device.GetF5("P2P_SERVICE").ToText(),
+              R"({"DeviceID":"id","Enable":1,"LocalPort":7,"Password":"1234567","TransferPlan":2})"
+              "\n");
 
     std::array<int32_t, 2> states{7, 7};
     EXPECT_EQ(QVNET_GetP2PNetState(lLoginID, 0, &states[0], &states[1]), 1);
