@@ -142,6 +142,7 @@ TEST_F(FileTransfersTest, UpgradesThatFail) {
 
     const CUploadDesk refusing(m_device, {.strFirmwareWelcome = "busy"});
     EXPECT_FAILS_WITH(StartUpgrade("QV", reports), QVNET_ERROR_NOT_SUPPORTED);
+    EXPECT_FAILS_WITH(StartUpgrade("", reports), QVNET_ERROR_FILE);
 }
 
 TEST_F(FileTransfersTest, TheNextUpgradeWaitsForTheEndOfTheLast) {

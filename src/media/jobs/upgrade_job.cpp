@@ -46,7 +46,8 @@ CUpgradeJob::CUpgradeJob(CFileCommMdl& module, FileParam param, int32_t nType, i
 
 bool CUpgradeJob::Start() {
     const char* const szPath = m_param.strFilePath.c_str();
-    if (!m_file.Open(szPath, "rb") || m_file.GetSize() > INT32_MAX) {
+    // An empty one would be reported as installed.
+    if (!m_file.Open(szPath, "rb") || m_file.GetSize() < 1 || m_file.GetSize() > INT32_MAX) {
         WriteLog("DeviceUpgrade: open file %s failed.", szPath);
         return Fail(QVNET_ERROR_FILE);
     }
