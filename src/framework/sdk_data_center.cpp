@@ -175,6 +175,7 @@ bool CSDKDataCenter::EndLogin(int32_t nLoginID, bool bLost) {
     UnregisterCommMdl(node.mapped().strDeviceTag);
     CSDKDataCenterEx::GetInstance().ReleaseDeviceModules(nLoginID);
     CancelCallbacks(nLoginID);
+    CSDKDataCenterEx::GetInstance().SetSnapCallback<SnapRevCallBack>(nLoginID, nullptr, nullptr);
     lock.lock();
     m_endingLogins.erase(nLoginID);
     m_loginEnded.notify_all();

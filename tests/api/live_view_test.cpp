@@ -8,6 +8,7 @@
 #include <numeric>
 
 #include "api/live_test.h"
+#include "runtime/data_center_ex.h"
 #include "runtime/settings.h"
 #include "simulator/talk_partner.h"
 #include "simulator/test_desktop.h"
@@ -488,6 +489,10 @@ TEST_F(LiveView, SnapshotsReachTheLoginsCallbackElseTheGlobalOne) {
     EXPECT_TRUE(m_events.AwaitEvent(MakeStreamBody(1, 100000) + " 10 300"));
     EXPECT_FALSE(m_events.Has("picture 10 9"));
     EXPECT_THAT(viewer.GetBytes(), testing::IsEmpty());
+
+    QVNET_IVA_SetSnapRevCallBack(OnSnapshot, &own, m_lLoginID, 1);
+    QVNET_Logout(m_lLoginID);
+    EXPECT_FALSE(CSDKDataCenterEx::GetInstance().GetSnapCallback<SnapRevCallBack>(m_lLoginID));
 }
 
 TEST_F(LiveView, SnapshotsThatStayInPiecesAreForgotten) {
