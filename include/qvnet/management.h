@@ -48,6 +48,10 @@ QVNET_API int32_t QVNET_InitEx(DisConnectCallBack pCallBack, void* pUser, const 
  * left, and QVNET_Init works again.
  *
  * From inside a callback it does nothing but set the last error to QVNET_ERROR_BUSY.
+ *
+ * It never returns while a callback waits for the thread that has called it. In a program with windows, a callback may
+ * wait until the window's thread has shown a picture: call this on another thread then, and let the window's thread go
+ * on with its messages until it has returned.
  */
 QVNET_API void QVNET_Cleanup(void);
 
