@@ -1,4 +1,6 @@
 // Device sessions against a simulated device: logging in, asking, losing the device and finding it again.
+#include "device/connection/device_comm_mdl.h"
+
 #include "device/discovery/registration_server.h"
 #include "device/raw_client.h"
 #include "device/session_fixture.h"
@@ -181,7 +183,8 @@ TEST_F(CDeviceCommMdlLogin, TakesADeviceThatHasDialledIn) {
         device.Register(server->GetLocalPort());
         ASSERT_TRUE(Await([&] {
             const auto record = center.GetReverseDevice(strSerial, false);
-            return record && !record->strModule.empty();
+            const auto module = center.FindCommMdl(record ? record->strModule : "").Cast<CDeviceCommMdl>();
+            return module && module->IsThere();
         }));
         device.RegisterSub(server->GetLocalPort(), 3);
         device.RegisterSub(server->GetLocalPort(), 2, 1);

@@ -155,7 +155,7 @@ TEST_F(LateAnswers, ToSeveralChannelsAreNotTheNextOnes) {
     });
     CTestLogin login(device);
     login.AskInfo(7);
-    device.Disturb(CAsked::Anything(), {.delay = 400ms}, 1);
+    device.Disturb(0xA3, {.delay = 400ms}, 1);
     auto overtaken = std::async(std::launch::async, [&] { return login.AskConfig(34, 0); });
     device.WaitFor(0xA3);
     std::this_thread::sleep_for(200ms);
