@@ -141,6 +141,14 @@ TEST(FormerRequests, AnswersWithAnotherIndexAreTaken) {
     former.OnGivenUp(MakeBlock<CDevConfigInfo>(3), true);
     for (const int nIndex : {4, 5, 1, 2, 3, 4})
         answer(nIndex);
+
+    // Nor where it was the first one, once what is dropped for it has been asked again.
+    former = {};
+    former.OnGivenUp(MakeBlock<CDevConfigInfo>(3), true);
+    EXPECT_TRUE(former.Take(*MakeBlock<CDevConfigInfoAck>(3), MakeBlock<CDevConfigInfo>(4)));
+    former.OnGivenUp(MakeBlock<CDevConfigInfo>(4), true);
+    for (const int nIndex : {4, 5, 6})
+        answer(nIndex);
 }
 
 TEST(AnswerFence, IsNoSlowerForWhatTheDeviceDroppedBefore) {
@@ -199,6 +207,13 @@ TEST(AnswerFence, AsksADeviceThatSaysEverythingTwiceNoMoreOften) {
     answerTwice();
     ASSERT_TRUE(fence.Await([] {}));
     EXPECT_EQ(nAsked, 0);
+
+    // Once is no habit: the questions may have been forgotten behind a long stall.
+    Intervals().nSilenceMs = 1;
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    ASSERT_TRUE(fence.Await([] {}));
+    EXPECT_EQ(nAsked, 1);
+    Intervals().nSilenceMs = 60000;
 }
 
 }  // namespace

@@ -49,13 +49,13 @@ void CAnswerFence::OnUnsent() {
 void CAnswerFence::OnAnswer(Clock::time_point received) {
     Lock lock(m_mutex);
     // Several come at once where a device says everything twice, or behind a stall, to several questions. So only one
-    // of them lets a fence pass, but nobody goes on waiting for what the others may have answered. That ends once more
-    // have come than there were questions: then it does say things twice.
+    // of them lets a fence pass, but nobody goes on waiting for what the others may have answered. That pauses once
+    // more have come than there were questions: then it seems to say things twice.
     const bool bAgain = std::exchange(m_received, received) == received && received != Clock::time_point::max();
     const auto next = std::ranges::upper_bound(m_questions, m_answered);
     const bool bAsked = next != m_questions.end() && *next <= received;
     if (bAsked) m_answered = *next;
-    if (bAgain && !bAsked) m_bRepeats = true;
+    if (bAgain && !bAsked) m_repeated = received;
     if (bAgain || m_questions.empty() || m_questions.front() > received) return;  // or nobody had asked
     m_bOfUse = true;
     const auto asked = m_questions.front();
@@ -92,7 +92,8 @@ void CAnswerFence::ForgetQuestions(Clock::time_point before) {
 void CAnswerFence::GoOn(Lock lock, const std::deque<Waiting>& passed, bool bAskAgain) {
     const auto now = Clock::now();
     const milliseconds patience(Intervals().nLateAnswerMs * m_questions.size());
-    const bool bAllAnswered = m_questions.empty() || (!m_bRepeats && m_questions.back() <= m_answered);
+    const bool bRepeats = now < m_repeated + milliseconds(Intervals().nSilenceMs);
+    const bool bAllAnswered = m_questions.empty() || (!bRepeats && m_questions.back() <= m_answered);
     const bool bDue = bAskAgain || bAllAnswered || now > m_questions.back() + patience;
     const bool bAsk = bDue && !m_waiting.empty();
     if (bAsk) m_questions.push_back(now);

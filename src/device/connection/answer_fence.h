@@ -56,10 +56,10 @@ class CAnswerFence {
     mutable std::mutex m_mutex;  // guards all that follows
     bool m_bOfUse = false;
     bool m_bInOrder = true;
-    bool m_bRepeats = false;                     // whether it has said something twice
-    Clock::time_point m_passed;                  // when the latest that it has answered was sent
-    Clock::time_point m_answered;                // it may have answered all questions up to this one
-    Clock::time_point m_received;                // the last answer to the question
-    std::vector<Clock::time_point> m_questions;  // those that are open: when they were asked
+    Clock::time_point m_passed;                               // when the latest that it has answered was sent
+    Clock::time_point m_answered;                             // it may have answered all questions up to this one
+    Clock::time_point m_received;                             // the last answer to the question
+    Clock::time_point m_repeated = Clock::time_point::min();  // when it last seemed to say something twice
+    std::vector<Clock::time_point> m_questions;               // those that are open: when they were asked
     std::deque<Waiting> m_waiting;
 };

@@ -79,18 +79,20 @@ std::string GetMark(const CPduRef& request) {
 void CFormerRequests::OnAnswered(const CPduRef& request, const CDvripPDU* pAnswer) {
     const bool bMayComeAgain = pAnswer && pAnswer->GetCommand() == CJsonF5Config::kCommand;
     const std::string strEcho = GetEcho(request);
-    // What was given up and asked again may still get its other answer.
-    if (!bMayComeAgain && !m_bLastAnswered && !strEcho.empty() && strEcho == m_strLast) return;
-    m_strLast = bMayComeAgain ? strEcho : std::string();
-    if (bMayComeAgain && !GetEcho(*pAnswer).empty() && GetEcho(*pAnswer) != m_strLast) m_strLast.clear();
+    const bool bAskedAgain = !bMayComeAgain && !m_bLastAnswered && !strEcho.empty() && strEcho == m_strLast;
     // An answer that names nothing, such as a refusal, may be a late one of another. Then this one's own comes next.
-    if (pAnswer && !m_givenUp.empty() && GetMark(*pAnswer) != GetMark(request)) Remember(request, true);
+    const bool bDoubtful = pAnswer && !m_givenUp.empty() && GetMark(*pAnswer) != GetMark(request);
+    if (bDoubtful && !bAskedAgain) Remember(request, true);
     if (pAnswer && !bMayComeAgain && !GetMark(*pAnswer).empty()) {
         const bool bRepeats = GetMark(*pAnswer) == strEcho;
         // One may have been another's answer. Two alike in a row show how the device does it.
         if (bRepeats == m_bRepeats) m_bOwnNames = !bRepeats;
         m_bRepeats = bRepeats;
     }
+    // What was given up and asked again may still get its other answer.
+    if (bAskedAgain) return;
+    m_strLast = bMayComeAgain ? strEcho : std::string();
+    if (bMayComeAgain && !GetEcho(*pAnswer).empty() && GetEcho(*pAnswer) != m_strLast) m_strLast.clear();
     m_bLastAnswered = true;
     m_lastEnd = Clock::now();
 }
