@@ -173,7 +173,8 @@ TEST_F(LiveViewIntoAPipe, AStopDoesNotWaitForAReaderThatHasGone) {
     reader.join();
 
     const Bytes much = MakeLiveBytes(2, 300'000);
-    m_live.cameras.Send({0, 0}, much);
+    const auto sendMuch = [&] { m_live.cameras.Send({0, 0}, much, 100'000); };  // the first piece fills the pipe
+    sendMuch();
     AwaitFullPipe();
     EXPECT_EQ(QVNET_StopSaveRealData(viewer.GetHandle()), 0);
     EXPECT_EQ(QVNET_GetLastError(), QVNET_ERROR_FILE);
@@ -184,7 +185,7 @@ TEST_F(LiveViewIntoAPipe, AStopDoesNotWaitForAReaderThatHasGone) {
     std::filesystem::create_symlink(m_strPipe, m_folder / "pipe.mp4");
     EXPECT_EQ(QVNET_SaveRealData(viewer.GetHandle(), (m_folder / "pipe.mp4").c_str()), 0);
     ASSERT_EQ(QVNET_SaveRealData(viewer.GetHandle(), m_strPipe.c_str()), 1);
-    m_live.cameras.Send({0, 0}, much);
+    sendMuch();
     AwaitFullPipe();
     EXPECT_EQ(QVNET_Logout(m_lLoginID), 1);
 }
