@@ -108,12 +108,12 @@ TEST_F(LateAnswers, KeepNobodyWaitingBehindWhatTheDeviceIgnores) {
     for (const Command& command : kCommands) {
         SCOPED_TRACE(command.szName);
         m_device.Disturb(command.nRequest, {.nCopies = 0}, 1);
-        EXPECT_EQ(Ask(command, 1, 10), "-");
+        EXPECT_EQ(Ask(command, 1, 100), "-");
         EXPECT_EQ(Ask(command, 2), Body(2));
     }
     m_device.SetAnswer(0xA4, 8, "version");
     m_device.Disturb({0xA4, 8}, {.nCopies = 0}, 1);
-    EXPECT_EQ(m_login.AskInfo(8, 10), "-");
+    EXPECT_EQ(m_login.AskInfo(8, 100), "-");
     EXPECT_EQ(m_login.AskInfo(8), "version");
 }
 
@@ -130,7 +130,7 @@ TEST_F(LateAnswers, KeepNobodyWaitingWhoIsToldApart) {
     for (const Command& command : std::span(kCommands).last(3)) {
         SCOPED_TRACE(command.szName);
         m_device.Disturb(command.nRequest, {.nCopies = 0}, 1);
-        EXPECT_EQ(Ask(command, 1, 10), "-");
+        EXPECT_EQ(Ask(command, 1, 100), "-");
         EXPECT_EQ(Ask(command, 1, 5000), Body(1));  // the same once more
         m_device.Disturb(command.nRequest, {.delay = 300ms}, 1);
         EXPECT_EQ(Ask(command, 2, 10), "-");
@@ -138,7 +138,7 @@ TEST_F(LateAnswers, KeepNobodyWaitingWhoIsToldApart) {
     }
     m_device.On(0xF5, AcknowledgeF5);
     m_device.Disturb(0xF5, {.nCopies = 0}, 1);
-    EXPECT_EQ(AskF5(m_login, "A", "GetConfig", 10), "-");
+    EXPECT_EQ(AskF5(m_login, "A", "GetConfig", 100), "-");
     EXPECT_THAT(AskF5(m_login, "A", "SetConfig", 5000), testing::HasSubstr("AckSetConfig"));
 }
 
@@ -242,7 +242,7 @@ TEST_F(LateAnswers, StayApartWhenTheDeviceDropsAFence) {
     for (const int nDropped : {1, 3, 0}) {
         m_device.Disturb({0xA4, 7}, {.nCopies = 0}, nDropped);
         m_device.Disturb(0x60, {.nCopies = 0}, 1);
-        EXPECT_EQ(Ask(kControl, 1, 10), "-");
+        EXPECT_EQ(Ask(kControl, 1, 100), "-");
         EXPECT_EQ(Ask(kControl, 2), Body(2));
         for (int n = 3; n < 6; ++n) {
             m_device.Stall();
@@ -263,7 +263,7 @@ TEST_F(LateAnswers, AreAwaitedForASecondFromADeviceThatKnowsNoFences) {
     EXPECT_EQ(login.AskInfo(7, 10), "-");
     device.SetConfig(34, "block");
     device.Disturb(0xA3, {.nCopies = 0}, 1);
-    EXPECT_EQ(login.AskConfig(34, 0, 10), "-");
+    EXPECT_EQ(login.AskConfig(34, 0, 100), "-");
     EXPECT_EQ(login.AskConfig(34, 0), "block");
     EXPECT_EQ(device.CountRequests(0xA4), 1U);
 }
@@ -276,7 +276,7 @@ TEST_F(LateAnswers, ToASettingAskedForTwiceAreNotTheNextOnes) {
     CTestLogin login(device);
     login.AskInfo(7);
     device.Disturb(0xA3, {.bHold = true}, 1);
-    EXPECT_EQ(login.AskConfig(34, 1, 10), "-");
+    EXPECT_EQ(login.AskConfig(34, 1, 100), "-");
     EXPECT_EQ(login.AskConfig(34, 1), "first");
     device.Disturb(0xA3, {.bHold = true}, 1);
     auto next = std::async(std::launch::async, [&] { return login.AskConfig(34, 2); });
