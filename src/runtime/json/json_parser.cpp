@@ -37,9 +37,9 @@ void AppendUtf8(std::string& strText, uint32_t nCode) {
     append(0x80 | (nCode & 0x3F));
 }
 
-class CJsonParser {
+class CJsonReader {
   public:
-    explicit CJsonParser(std::string_view strText) : m_pNext(strText.data()), m_pEnd(m_pNext + strText.size()) {}
+    explicit CJsonReader(std::string_view strText) : m_pNext(strText.data()), m_pEnd(m_pNext + strText.size()) {}
 
     // Blanks before it are skipped.
     bool ReadValue(CJsonRef place, int nDepth) {
@@ -241,5 +241,5 @@ class CJsonParser {
 }  // namespace
 
 bool ParseJson(std::string_view strText, CJsonRef place) {
-    return CJsonParser(strText).ReadValue(place, 0);
+    return CJsonReader(strText).ReadValue(place, 0);
 }
