@@ -3,7 +3,7 @@
 //     device_simulator [port]
 //
 // It listens on 127.0.0.1, says how to log in, and runs until it is interrupted. It has live pictures with sound,
-// recordings, alarms and the common settings.
+// recordings, alarms and a few settings: names, clock, network, Wi-Fi, and when it records. Reading others fails.
 #include <charconv>
 #include <csignal>
 #include <cstdio>

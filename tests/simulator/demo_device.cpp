@@ -1,7 +1,6 @@
 #include "simulator/demo_device.h"
 
 #include <condition_variable>
-#include <memory>
 #include <mutex>
 #include <vector>
 
@@ -50,6 +49,17 @@ class CLoop {
     std::vector<std::vector<std::string>> m_pictures;  // the frames of each
 };
 
+const CLoop& GetLoop() {
+    static const auto& loop = *new CLoop;  // devices may still stream while the process ends
+    return loop;
+}
+
+// The pictures are there before the device listens: who logged in meanwhile would never see one.
+CDeviceSettings MakeSettings(uint16_t nPort) {
+    GetLoop();
+    return {.nPort = nPort};
+}
+
 std::string MakeNetworkBlock(uint16_t nPort) {
     std::string strBlock(164, '\0');
     CFieldWriter block(strBlock.data(), strBlock.size());
@@ -75,7 +85,7 @@ std::string MakeWorkSheet(uint32_t nChannel) {
 
 }  // namespace
 
-CDemoDevice::CDemoDevice(uint16_t nPort, std::chrono::milliseconds alarmPeriod) : m_device({.nPort = nPort}) {
+CDemoDevice::CDemoDevice(uint16_t nPort, std::chrono::milliseconds alarmPeriod) : m_device(MakeSettings(nPort)) {
     constexpr uint16_t kALawTalk = 2;
     SetUpPictures();
     SetUpSettings();
@@ -85,14 +95,13 @@ CDemoDevice::CDemoDevice(uint16_t nPort, std::chrono::milliseconds alarmPeriod) 
 
 void CDemoDevice::SetUpPictures() {
     constexpr uint32_t kSeconds = 12;
-    const auto pLoop = std::make_shared<const CLoop>();
     m_device.SetLiveStream(
-        {.nPerSecond = kPicturesPerSecond, .body = [pLoop](uint32_t n) { return pLoop->GetFrames(6 * kHour, n); }});
+        {.nPerSecond = kPicturesPerSecond, .body = [](uint32_t n) { return GetLoop().GetFrames(6 * kHour, n); }});
     m_recordings.SetRules({.nPiece = 16384, .nPerSecond = 50});
     for (const uint32_t nStart : {1 * kHour, 3 * kHour, 5 * kHour}) {
         std::string strBytes;
         for (uint32_t n = 0; n < kSeconds * kPicturesPerSecond; ++n)
-            strBytes += pLoop->GetFrames(nStart, n);
+            strBytes += GetLoop().GetFrames(nStart, n);
         for (uint8_t nChannel = 0; nChannel < m_device.GetSettings().nChannels; ++nChannel)
             m_recordings.Add({.nChannel = nChannel, .nStart = nStart, .nSeconds = kSeconds, .strBytes = strBytes});
     }

@@ -1,7 +1,7 @@
 // A simulated recorder with something to show: live pictures and sound on every channel, a few recordings of the day
-// that its clock tells, an alarm input that goes on and off, somebody to talk to, and values for the common settings.
+// that its clock tells, an alarm input that goes on and off, somebody to talk to, and values for a few settings.
 //
-// Its pictures are encoded by ffmpeg when it is made.
+// The pictures are encoded by ffmpeg when the first one is made.
 #pragma once
 
 #include <chrono>
