@@ -33,7 +33,10 @@ extern "C" {
 #define QVNET_MSG_STATE_10 0x1104 /* 16 flags */
 #define QVNET_MSG_STATE_3 0x1105  /* 16 bytes */
 
-/* Alarm events, after QVNET_StartListenEx. A flag is a byte of 0 or 1; numbers in names are the device's classes. */
+/*
+ * Alarm events, after QVNET_StartListenEx. A flag is a byte of 0 or 1. Numbers in names are the device's classes: which
+ * of them is motion, only the device knows. The events of f6_events.h have names.
+ */
 #define QVNET_MSG_ANALYTICS 0x1106        /* an IVA_SCENE_RECORD (qvnet/analytics_records.h), and what followed it */
 #define QVNET_MSG_ANALYTICS_STAFF 0x1107  /* the same with an IVA_STAFF_RECORD */
 #define QVNET_MSG_ANALYTICS_PLATE 0x1108  /* the same with an IVA_PLATE_RECORD */

@@ -20,7 +20,8 @@ extern "C" {
  * Reads the names into fields of 32 bytes, one for each channel; longer ones are cut.
  *
  * nSize    the size of the buffer
- * pnCount  gets the number of names in it
+ * pnCount  gets the number of names in it; older devices may give more or fewer than they have channels
+ * nWait    older devices don't answer the first question, and are asked in their own way after this time
  *
  * Returns 1 or 0.
  */

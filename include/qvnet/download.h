@@ -5,6 +5,10 @@
  * it too. Callbacks may come before the handle has been returned. Downloads share a channel's places with the playbacks
  * (remote_playback.h), and pause the device as these do. A path has 259 bytes at most, and a file that exists is
  * overwritten.
+ *
+ * When the connection is lost, or the device stops sending, the end may never be told. So don't wait for
+ * QVNET_POSITION_END alone: after some time without a call, stop the download, and start it again when the device is
+ * back.
  */
 #ifndef QVNET_DOWNLOAD_H
 #define QVNET_DOWNLOAD_H
@@ -51,8 +55,8 @@ QVNET_API int32_t QVNET_SetDownloadFileMode(int32_t lLoginID, int32_t nMode);
 
 /*
  * Needs a path or a data callback. The options may be null; their data flags aren't read. An offset fails with
- * QVNET_ERROR_NOT_SUPPORTED when it lies beyond the recording, or the device takes none; the file then has only what
- * stands behind it.
+ * QVNET_ERROR_NOT_SUPPORTED when it lies beyond the recording, or the device takes none. With one the file begins
+ * about there: the device may go back to the key picture before it.
  *
  * A picture (QVNET_RECORD_PICTURE) is fetched as a whole file: it needs a path, and has no options or data callback.
  * Its positions are bytes, and QVNET_POSITION_END comes only after a success. A failure has one call, with the position

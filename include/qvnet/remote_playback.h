@@ -2,7 +2,8 @@
  * Playing what a device has recorded: one recording that a search has found, or all of a range of time.
  *
  * Each function returns a play handle, or 0. The controls of playback.h take it, and QVNET_StopPlayBack frees it, also
- * after the end. A lost connection frees it too. Callbacks may come before the handle has been returned.
+ * after the end. After a lost connection stop it, too: its callbacks may go on for a while, or end without a last call.
+ * Callbacks may come before the handle has been returned.
  *
  * A device plays one recording of a channel at a time, downloads included, or 16 where it says so; one more fails with
  * QVNET_ERROR_NO_PLAYBACK_SLOT. The device is paused while the application is behind. Where it sends on all the same,

@@ -80,6 +80,7 @@ typedef struct QVNET_DNS_CFG {
     uint8_t byReserved[256];
 } QVNET_DNS_CFG;
 
+/* Can't be read or set on a device without NTP: QVNET_ERROR_FAILED. */
 typedef struct QVNET_NTP_CFG {
     uint32_t dwEnable;
     uint32_t dwPort;
