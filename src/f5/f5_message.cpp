@@ -94,7 +94,9 @@ bool CJosnParser::ChangeJson(std::string_view strReply, const void* pStructure, 
     CJson after;
     if (!pStructure || !setting.Parse(strReply) || !setting.View().IsObject()) return false;
     setting.Root().Remove("Request");
-    if (setting.View().GetNames().empty()) return true;  // nothing that could be kept
+    for (const CJsonField& row : std::span(m_reply.pFirst, m_reply.nCount))
+        if (!row.bWritten) setting.Root().Remove(row.szKey);  // devices tell it, but aren't told
+    if (setting.View().GetNames().empty()) return true;       // nothing that could be kept
     if (!ReadRows(setting.View(), shown.data(), m_reply, JsonReading::kForgiving) ||
         !HasSameEntries(static_cast<const char*>(pStructure), shown.data()) ||
         !WriteRows(before.Root(), shown.data(), m_body) || !WriteRows(after.Root(), pStructure, m_body)) {

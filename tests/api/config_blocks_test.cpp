@@ -565,6 +565,10 @@ TEST_F(ConfigCommandsTest, PortsNameRatesAndProtocolsByTheirPlace) {
     EXPECT_STREQ(layout.stProtocols.szName[99], "ptz96-------");
     EXPECT_EQ(layout.byReserved[0], 0);
 
+    config.stCom[0].byProtocol = 3;  // none of them
+    ASSERT_EQ(Write(QVNET_CONFIG_PORTS, config), 0U);
+    EXPECT_EQ(m_device.GetConfig(1).at(8), 32);
+
     m_device.SetAnswer(0xCD, 1, Letters(21));
     EXPECT_EQ(Get(QVNET_CONFIG_PORTS, -1, &config, sizeof(config)), QVNET_ERROR_GET_COM_PROTOCOLS);
     m_device.SetAnswer(0xCD, 0, Letters(21));

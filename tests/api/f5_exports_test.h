@@ -68,9 +68,7 @@ class F5ExportsTest : public ApiTest {
               const std::function<int32_t()>& set) {
         SCOPED_TRACE(test.szName);
         Get(test, pConfig, nSize, get);
-        CF5Case sent = test;
-        if (test.bKeepsAll && !test.strAnswerOnly.empty()) sent.strMembers += "," + test.strAnswerOnly;
-        ExpectSent(set(), sent);
+        ExpectSent(set(), test);
 
         CJson overfilled;
         Overfill(Parse(test.strMembers).View(), overfilled.Root());

@@ -51,8 +51,9 @@ int32_t CCommonF5ApiServer::SetAnyConfig(int32_t lLoginID, const void* pStructur
     SetHeader(message, "SetConfig", options);
     if (!message.BuildJson(pStructure, strRequest)) return 0;
     if (strRequest.empty()) return ToResult(QVNET_ERROR_PARAMETER);
+    const auto device = message.IsReadFirst() ? CSDKDeviceInfo::Find(lLoginID) : nullptr;  // outlives its lock
     std::unique_lock<std::mutex> lock;
-    if (const auto device = message.IsReadFirst() ? CSDKDeviceInfo::Find(lLoginID) : nullptr) {
+    if (device) {
         lock = std::unique_lock(device->GetConfigMutex());
         const uint32_t nError = KeepFurtherEntries(lLoginID, *device, pStructure, message, options, strRequest);
         if (nError != kSuccess) return ToResult(nError);

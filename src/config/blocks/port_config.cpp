@@ -56,7 +56,7 @@ uint32_t CountMaskBits(uint32_t nNumber, uint32_t nOffered) {
 std::optional<uint32_t> FindMaskBit(uint32_t nPosition, uint32_t nOffered) {
     for (uint32_t i = 0; i < kMaskBits; ++i)
         if ((nOffered >> i & 1) && nPosition-- == 0) return i;
-    return std::nullopt;
+    return nPosition == 0 ? std::optional(kMaskBits) : std::nullopt;  // none, as it is read
 }
 
 // --- Ports
