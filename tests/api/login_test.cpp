@@ -418,18 +418,18 @@ TEST_F(LoginTest, AsksADeviceThatHasDroppedTheQuestionForItsAlarmInputsWhenItIsB
     EXPECT_EQ(GetRecord(lLoginID)->GetInfo(kInfoAlarmInputs), device.GetSettings().nAlarmInputs);
 }
 
-TEST_F(LoginTest, AsksADeviceThatNeverTellsItsAlarmInputsOnlyOnceMore) {
+// The question itself may be why the device goes.
+TEST_F(LoginTest, DoesNotAskForAlarmInputsForEver) {
     QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    const uint32_t nUsualWait = Intervals().nFeatureWaitMs;
+    Intervals().nFeatureWaitMs = 100;
     CSimulatedDevice device({.features = {}});
-    for (const int nType : {1, 7})
-        device.Disturb({0xA4, nType}, {.nCopies = 0});
+    device.Disturb({0xA4, 1}, {.dropAfter = 0});
     const int32_t lLoginID = LogIn(device);
     device.ForgetRequests();
-    for (const int nTimes : {1, 2}) {
-        device.DropLinks();
-        EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID), nTimes));
-    }
-    EXPECT_EQ(device.CountRequests({0xA4, 1}), 1U);
+    EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID), 4));
+    EXPECT_EQ(device.CountRequests({0xA4, 1}), 3U);
+    Intervals().nFeatureWaitMs = nUsualWait;
 }
 
 TEST_F(LoginTest, AsksAnOldDeviceNoF6Questions) {

@@ -130,6 +130,8 @@ class CSDKDeviceInfo final : public ILoginRecord {
     // Which questions of the login the device has answered: those it may be asked again.
     bool HasAnswered(const std::string& strQuestion) const;
     void SetAnswered(const std::string& strQuestion);
+    // What the login has asked in vain is asked again after so many reconnections at most.
+    bool TakeRepetition() { return m_nRepetitions.fetch_sub(1) > 0; }
 
     // Whether it speaks F6, and how much of it, is asked once more by the first who needs to know, if the login has got
     // no answer. After a reconnection there is another chance. The lock is held by whoever asks.
@@ -176,6 +178,7 @@ class CSDKDeviceInfo final : public ILoginRecord {
     std::mutex m_f6Mutex;
     std::atomic<bool> m_bF6Answered{true};
     std::atomic<bool> m_bF6Open{false};
+    std::atomic<int32_t> m_nRepetitions{3};
     std::atomic<uint32_t> m_nF6Subscription{0};
     std::atomic<bool> m_bLoginFinished{false};
 

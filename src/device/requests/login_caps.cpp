@@ -87,7 +87,6 @@ class CLoginCaps {
     DeviceInfoV30& m_info;
     const bool m_bFull;     // the application wants the information: asks also for what only goes there
     bool m_bAgain = false;  // after a reconnection
-    bool m_bTalks = false;  // it has answered one of these questions
     bool m_bMissing = false;
     uint32_t m_nWaitMs = kWaitMs;
     std::vector<Query> m_late;  // what later operations need, and the device hasn't answered
@@ -129,8 +128,8 @@ void CLoginCaps::QueryIdentity(const CDeviceEvent& event) {
     if (event.nDeviceType != m_device.GetInfo(kInfoDeviceType)) m_device.SetInfo(kInfoDeviceType, event.nDeviceType);
     m_device.SetInfo(kInfoProtocolVersion, event.nVersion);
     if (!m_device.HasAnswered(std::to_string(kSerialNumber))) m_device.SetInfo(kInfoSerialNumber, event.strSerial);
-    // It may have gone before it could tell the login.
-    if (!m_device.HasAnswered(kAttributes) && !m_device.IsUntold(kAttributes)) QueryAttributes();
+    // It may have gone before it could tell the login. But this may also be what it never tells, or why it always goes.
+    if (!m_device.HasAnswered(kAttributes) && m_device.TakeRepetition()) QueryAttributes();
     QuerySerial();
     const bool bF6 = m_device.GetInfo(kInfoSpeaksF6) != 0;
     if (bF6) QueryF6Texts();
@@ -141,8 +140,6 @@ void CLoginCaps::QueryIdentity(const CDeviceEvent& event) {
     const bool bVersions = bF6 && QueryF6Versions();
     if (bF6 && !m_bMissing) QueryProduct(bVersions);
     if (m_bMissing) m_device.SetInfo(kInfoSoftwareVersion, strVersion);
-    // Who talks, but not of its attributes, isn't asked for them again.
-    if (m_bTalks && !m_device.HasAnswered(kAttributes)) m_device.SetUntold(kAttributes, true);
 }
 
 // Asks what goes by that name, and passes the wait on.
@@ -151,7 +148,6 @@ bool CLoginCaps::Ask(const std::string& strQuestion, Question ask) {
     if (m_bAgain && !m_device.HasAnswered(strQuestion)) return false;
     const uint32_t nError = ask(m_nWaitMs);
     if (nError == kSuccess) m_device.SetAnswered(strQuestion);
-    m_bTalks |= nError == kSuccess;
     if (m_bAgain && nError == QVNET_ERROR_NO_ANSWER) m_nWaitMs = kLastWaitMs;
     m_bMissing |= nError != kSuccess;
     return nError == kSuccess;
