@@ -4,6 +4,7 @@
 #include <malloc.h>
 
 #include <atomic>
+#include <deque>
 #include <thread>
 
 #include "protocol/config_messages.h"
@@ -70,8 +71,9 @@ TEST(PendingRequests, KeepNothingOfWhatIsAnswered) {
     Intervals().nLateAnswerMs = 1000;
 }
 
-AX_OS::CRefPtr<CJsonF5Config> MakeF5(const std::string& strName, int nChannel = -1) {
-    return CJsonF5Config::CreateWithText(R"({"Request":{"OperateType":"GetConfig","Name":")" + strName +
+AX_OS::CRefPtr<CJsonF5Config> MakeF5(const std::string& strName, int nChannel = -1,
+                                     const std::string& strOperation = "GetConfig") {
+    return CJsonF5Config::CreateWithText(R"({"Request":{"OperateType":")" + strOperation + R"(","Name":")" + strName +
                                          R"(","Channel":)" + std::to_string(nChannel) + "}}");
 }
 
@@ -149,6 +151,105 @@ TEST(FormerRequests, AnswersWithAnotherIndexAreTaken) {
     former.OnGivenUp(MakeBlock<CDevConfigInfo>(4), true);
     for (const int nIndex : {4, 5, 6})
         answer(nIndex);
+}
+
+// A device that is late goes on answering in order. That may cost some callers their blocks, but not all who follow.
+// Nor do questions for which it never has an answer.
+TEST(FormerRequests, LateAnswersToBlocksDontShiftAllThatFollow) {
+    for (const int nIgnored : {-1, 0, 9}) {
+        for (const bool bAskedAgain : {false, true}) {
+            CFormerRequests former;
+            for (int i = 0; nIgnored != -1 && i < 70; ++i)
+                former.OnGivenUp(MakeBlock<CDevConfigInfo>(nIgnored), true);
+            std::deque<int> due;
+            const auto giveUp = [&](int nIndex) {
+                due.push_back(nIndex);
+                former.OnGivenUp(MakeBlock<CDevConfigInfo>(nIndex), true);
+            };
+            const auto read = [&](int nIndex) {
+                const auto request = MakeBlock<CDevConfigInfo>(nIndex);
+                due.push_back(nIndex);
+                for (bool bTaken = false; !bTaken; due.pop_front()) {
+                    ASSERT_FALSE(due.empty());
+                    const auto answer = MakeBlock<CDevConfigInfoAck>(due.front());
+                    bTaken = !former.Take(*answer, request);
+                    if (bTaken) former.OnAnswered(request, answer.Get());
+                }
+            };
+            giveUp(0);
+            if (bAskedAgain) {
+                giveUp(2);
+                read(2);
+            }
+            giveUp(0);
+            giveUp(0);
+            for (int nIndex = 1; nIndex < 9; ++nIndex)
+                read(nIndex);
+            EXPECT_TRUE(due.empty()) << nIgnored << bAskedAgain;
+        }
+    }
+}
+
+TEST(FormerRequests, ABlockOfAllZerosIsToldFromOthers) {
+    CFormerRequests former;
+    former.OnAnswered(MakeBlock<CDevConfigInfo>(1), MakeBlock<CDevConfigInfoAck>(1).Get());
+    for (const int nIndex : {0, 3})
+        former.OnGivenUp(MakeBlock<CDevConfigInfo>(nIndex), true);
+    EXPECT_TRUE(former.IsToldApart(MakeBlock<CDevConfigInfo>(3), MakeBlock<CDevConfigInfo>(0), false));
+}
+
+// The same setting of several channels, from a device that has named them right before.
+TEST(FormerRequests, LateF5AnswersOfOtherChannelsAreDropped) {
+    CFormerRequests former;
+    former.OnAnswered(MakeF5("a", 7), MakeF5("a", 7).Get());
+    for (const int nChannel : {0, 0, 1})
+        former.OnGivenUp(MakeF5("a", nChannel), true);
+    for (const int nChannel : {0, 0, 1})
+        EXPECT_TRUE(former.Take(*MakeF5("a", nChannel), MakeF5("a", 2)));
+    for (const int nChannel : {1, 2})  // each was late once
+        EXPECT_FALSE(former.Take(*MakeF5("a", nChannel), MakeF5("a", 2)));
+
+    // What names no channel may have been a late one, too. Then the request's own comes next.
+    former.OnGivenUp(MakeF5("a", 5), true);
+    former.OnAnswered(MakeF5("a", 3), MakeF5("a").Get());
+    EXPECT_TRUE(former.Take(*MakeF5("a", 3), MakeF5("a", 4)));
+}
+
+// A device may name channels in a way of its own. It loses none of its answers.
+TEST(FormerRequests, F5AnswersThatNameAnotherChannelAreTaken) {
+    struct Case {
+        const char* szDevice;
+        std::vector<std::pair<int, int>> answered;  // the channel that was asked for, and the one it named
+        int nNamed;                                 // when it is asked for channel 3
+        bool bRefused = false;
+    };
+    const Case kCases[] = {
+        {"counts from 1", {{7, 8}, {8, 9}}, 4},      {"always says 0", {{0, 0}}, 0},
+        {"is right by chance", {{7, 8}, {8, 8}}, 4}, {"refuses with a 0", {{7, 7}}, 0, true},
+        {"repeats only what is set", {}, 4},
+    };
+    for (const Case& device : kCases) {
+        SCOPED_TRACE(device.szDevice);
+        CFormerRequests former;
+        former.OnAnswered(MakeF5("b", 5), MakeF5("b", 5).Get());
+        former.OnAnswered(MakeF5("a", 5, "SetConfig"), MakeF5("a", 5, "SetConfig").Get());
+        for (const auto& [nAsked, nNamed] : device.answered)
+            former.OnAnswered(MakeF5("a", nAsked), MakeF5("a", nNamed).Get());
+        for (const int nChannel : {device.nNamed, 9})
+            former.OnGivenUp(MakeF5("a", nChannel), true);
+        const auto answer = CJsonF5ConfigAck::CreateWithText(
+            R"({"Request":{"OperateType":"AckGetConfig","Name":"a","Channel":)" + std::to_string(device.nNamed) + "}}");
+        answer->m_nResult = device.bRefused ? 3 : 0;
+        EXPECT_FALSE(former.Take(*answer, MakeF5("a", 3)));
+    }
+
+    // Nor is one that counts from 1 taken for another because its late answers look right.
+    CFormerRequests former;
+    former.OnGivenUp(MakeF5("a", 3), true);
+    former.OnAnswered(MakeF5("a", 4), MakeF5("a", 4).Get());
+    for (const int nChannel : {5, 9})
+        former.OnGivenUp(MakeF5("a", nChannel), true);
+    EXPECT_FALSE(former.Take(*MakeF5("a", 5), MakeF5("a", 4)));
 }
 
 TEST(AnswerFence, IsNoSlowerForWhatTheDeviceDroppedBefore) {

@@ -72,6 +72,12 @@ std::string GetMark(const CPduRef& request) {
     return pFrame ? GetMark(*pFrame) : std::string();
 }
 
+// The channel that an F5 answer names, -1 for none. What a refusal says there tells nothing.
+int32_t GetNamedChannel(const CDvripPDU& answer) {
+    const auto* const pF5 = dynamic_cast<const CJsonF5ConfigAck*>(&answer);
+    return pF5 && pF5->m_nResult != 0 ? -1 : answer.GetJsonChannel();
+}
+
 }  // namespace
 
 // Nobody says that a device repeats the header of a configuration request, so after an answered one that would prove
@@ -80,11 +86,14 @@ void CFormerRequests::OnAnswered(const CPduRef& request, const CDvripPDU* pAnswe
     const bool bMayComeAgain = pAnswer && pAnswer->GetCommand() == CJsonF5Config::kCommand;
     const std::string strEcho = GetEcho(request);
     const bool bAskedAgain = !bMayComeAgain && !m_bLastAnswered && !strEcho.empty() && strEcho == m_strLast;
+    const std::string strMark = pAnswer ? GetMark(*pAnswer) : std::string();
+    if (bMayComeAgain) LearnNames(*pAnswer, request);
     // An answer that names nothing, such as a refusal, may be a late one of another. Then this one's own comes next.
-    const bool bDoubtful = pAnswer && !m_givenUp.empty() && GetMark(*pAnswer) != GetMark(request);
-    if (bDoubtful && !bAskedAgain) Remember(request, true);
-    if (pAnswer && !bMayComeAgain && !GetMark(*pAnswer).empty()) {
-        const bool bRepeats = GetMark(*pAnswer) == strEcho;
+    const bool bDoubtful = pAnswer && !m_givenUp.empty() &&
+                           (strMark != GetMark(request) || (NamesChannels(strMark) && GetEcho(*pAnswer) != strEcho));
+    if (bDoubtful) Remember(request, true);
+    if (!bMayComeAgain && !strMark.empty()) {
+        const bool bRepeats = strMark == strEcho;
         // One may have been another's answer. Two alike in a row show how the device does it.
         if (bRepeats == m_bRepeats) m_bOwnNames = !bRepeats;
         m_bRepeats = bRepeats;
@@ -97,15 +106,37 @@ void CFormerRequests::OnAnswered(const CPduRef& request, const CDvripPDU* pAnswe
     m_lastEnd = Clock::now();
 }
 
-// What the device always refuses must not push out what is really late.
-void CFormerRequests::Remember(const CPduRef& request, bool bGuess) {
-    constexpr size_t kMostGivenUp = 64;
+// An answer proves nothing while it may be a late one, nor does a 0: some devices always say that.
+void CFormerRequests::LearnNames(const CDvripPDU& answer, const CPduRef& request) {
+    const int32_t nChannel = GetNamedChannel(answer);
+    if (nChannel == -1) return;
     const std::string strMark = GetMark(request);
-    if (strMark.empty() || m_bOwnNames) return;
-    m_givenUp.push_back({strMark, bGuess});
-    if (m_givenUp.size() <= kMostGivenUp) return;
-    const auto guess = std::ranges::find(m_givenUp, true, &CGivenUp::bGuess);
-    m_givenUp.erase(guess == m_givenUp.end() ? m_givenUp.begin() : guess);
+    const bool bRight = GetEcho(answer) == GetEcho(request);
+    if (IsGivenUp(strMark) || (bRight && nChannel == 0)) return;
+    m_namesChannels.try_emplace(strMark, true).first->second &= bRight;
+}
+
+bool CFormerRequests::IsGivenUp(const std::string& strMark) const {
+    return std::ranges::find(m_givenUp, strMark, &CGivenUp::strMark) != m_givenUp.end();
+}
+
+// Whether answers to the same question about another channel can be told apart.
+bool CFormerRequests::NamesChannels(const std::string& strMark) const {
+    const auto names = m_namesChannels.find(strMark);
+    return names != m_namesChannels.end() && names->second;
+}
+
+// What the device always refuses must not push out what is really late. A late answer without a mark is taken for that
+// to the next request, whose own then comes late: so it counts, too, but once is enough.
+void CFormerRequests::Remember(const CPduRef& request, bool bGuess) {
+    constexpr ptrdiff_t kMostOfAKind = 64;
+    const std::string strMark = GetMark(request);
+    const std::string strEcho = GetEcho(request);
+    if (strEcho.empty() || m_bOwnNames || (strMark.empty() && IsGivenUp(strMark))) return;
+    if (std::ranges::count(m_givenUp, bGuess, &CGivenUp::bGuess) == kMostOfAKind) {
+        m_givenUp.erase(std::ranges::find(m_givenUp, bGuess, &CGivenUp::bGuess));
+    }
+    m_givenUp.push_back({strMark, strEcho, bGuess});
 }
 
 void CFormerRequests::OnGivenUp(const CPduRef& request, bool bDone) {
@@ -144,22 +175,27 @@ bool CFormerRequests::IsForLast(const CDvripPDU& answer, const CPduRef& waits) c
 bool CFormerRequests::TakeGivenUp(const CDvripPDU& answer, const CPduRef& waits) {
     if (m_givenUp.empty()) return false;
     const std::string strMark = GetMark(answer);
-    const auto givenUp = std::ranges::find(m_givenUp, strMark, &CGivenUp::strMark);
-    if (givenUp == m_givenUp.end() || GetMark(waits) == strMark) return false;
+    const std::string strEcho = GetEcho(answer);
+    const bool bSame = GetMark(waits) == strMark;  // then only the channel can tell them apart
+    if (bSame && (!NamesChannels(strMark) || GetNamedChannel(answer) == -1 || GetEcho(waits) == strEcho)) return false;
+    const auto givenUp = std::ranges::find_if(m_givenUp, [&](const CGivenUp& former) {
+        return former.strMark == strMark && (!bSame || former.strEcho == strEcho);
+    });
+    if (strMark.empty() || givenUp == m_givenUp.end()) return false;
     m_givenUp.erase(givenUp);
+    if (bSame && strEcho == m_strLast) m_strLast.clear();  // which had one answer to come
     return true;
 }
 
-// Only marks are remembered of all that were given up. By the channel an answer is known for the last one at most, and
-// not every device names it. Nor does every device name a block of its configuration: this one must have done so.
+// By its channel an F5 answer isn't always known: not every device names it. Nor does every device name a block of its
+// configuration: this one must have done so.
 bool CFormerRequests::IsToldApart(const CPduRef& request, const CPduRef& next, bool bSame) const {
     if (bSame) return !GetEcho(request).empty();
     const bool bNamesBlocks = m_bRepeats && !m_bOwnNames && request.Cast<CDevConfigInfo>();
     if (!request.Cast<CJsonF5Config>() && !bNamesBlocks) return false;
     const std::string strMark = GetMark(request);
     const std::string strNext = GetMark(next);
-    return !strMark.empty() && strMark != strNext &&
-           std::ranges::find(m_givenUp, strNext, &CGivenUp::strMark) == m_givenUp.end();
+    return !strMark.empty() && strMark != strNext && (strNext.empty() || !IsGivenUp(strNext));
 }
 
 // A device isn't silent for longer.

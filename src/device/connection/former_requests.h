@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <deque>
+#include <map>
 #include <string>
 
 #include "protocol/dvrip_pdu.h"
@@ -25,7 +26,8 @@ class CFormerRequests {
     // Whether an answer that looks right could still be theirs.
     bool IsAnswerInDoubt() const { return Clock::now() < m_doubtEnd; }
     bool IsEmpty() const {
-        return m_strLast.empty() && m_givenUp.empty() && !m_bRepeats && !m_bOwnNames && !IsAnswerInDoubt();
+        return m_strLast.empty() && m_givenUp.empty() && !m_bRepeats && !m_bOwnNames && m_namesChannels.empty() &&
+               !IsAnswerInDoubt();
     }
     bool IsLongAgo() const;
 
@@ -33,11 +35,15 @@ class CFormerRequests {
     using Clock = std::chrono::steady_clock;
 
     struct CGivenUp {
-        std::string strMark;  // what the answer is known by that may still come late
+        std::string strMark;  // what the answer is known by that may still come late, if by anything
+        std::string strEcho;  // its type or name, and the channel
         bool bGuess;          // a refusal has come, which may have been another's
     };
 
     bool IsForLast(const CDvripPDU& answer, const CoreFrame::CPduRef& waits) const;
+    bool IsGivenUp(const std::string& strMark) const;
+    void LearnNames(const CDvripPDU& answer, const CoreFrame::CPduRef& request);
+    bool NamesChannels(const std::string& strMark) const;
     void Remember(const CoreFrame::CPduRef& request, bool bGuess);
     bool TakeGivenUp(const CDvripPDU& answer, const CoreFrame::CPduRef& waits);
 
@@ -45,6 +51,7 @@ class CFormerRequests {
     bool m_bLastAnswered = false;
     bool m_bRepeats = false;   // the last answer to a configuration request said which block it was
     bool m_bOwnNames = false;  // they name blocks in a way of their own, say from 0: that tells nothing
+    std::map<std::string, bool> m_namesChannels;  // by F5 mark: the answers have always named the right channel
     Clock::time_point m_lastEnd;
     std::deque<CGivenUp> m_givenUp;
     Clock::time_point m_doubtEnd;
