@@ -36,40 +36,37 @@ CF5Head GetF5Head(const CDvripPDU& message) {
     return {request["Name"].Or(""), request["OperateType"].Or(""), request["Channel"].Or(-1)};
 }
 
-// What a request and its answer have in common, beside the key. Empty when the message doesn't say.
-std::string GetEcho(const CDvripPDU& message) {
-    if (message.GetCommand() == CJsonF5Config::kCommand) return GetF5Head(message).GetEcho();
+// What a message says of what is asked for, beside the key. To read a long request takes time: so both at once.
+struct CNames {
+    std::string strEcho;  // what a request and its answer have in common, empty when the message doesn't say
+    std::string strMark;  // what a late answer is known by when others have been asked since
+};
+
+CNames GetNames(const CDvripPDU& message) {
     switch (message.GetCommand()) {
+        case CJsonF5Config::kCommand: {
+            const CF5Head head = GetF5Head(message);
+            return {head.GetEcho(), head.GetTitle()};
+        }
         case CDevConfigInfo::kCommand:
         case CDevConfigInfoAck::kCommand:
         case CDevConfigSet::kCommand: {
             // The type, and the places where a channel or an index stands.
             std::array<uint8_t, 9> bytes{};
             message.ReadBytes(16, bytes, kFrameHeader);
-            return {static_cast<char>(bytes[0]), static_cast<char>(bytes[1]), static_cast<char>(bytes[2]),
-                    static_cast<char>(bytes[8])};
+            const std::string strEcho{static_cast<char>(bytes[0]), static_cast<char>(bytes[1]),
+                                      static_cast<char>(bytes[2]), static_cast<char>(bytes[8])};
+            // Zeros are no mark: a device that repeats nothing sends them, too.
+            return {strEcho, strEcho.find_first_not_of('\0', 1) == std::string::npos ? std::string() : strEcho};
         }
         default:
             return {};
     }
 }
 
-std::string GetEcho(const CPduRef& request) {
+CNames GetNames(const CPduRef& request) {
     const auto* const pFrame = dynamic_cast<const CDvripPDU*>(request.Get());
-    return pFrame ? GetEcho(*pFrame) : std::string();
-}
-
-// What a late answer is known by when others have been asked since. Zeros are none: a device that repeats nothing sends
-// them, too.
-std::string GetMark(const CDvripPDU& message) {
-    if (message.GetCommand() == CJsonF5Config::kCommand) return GetF5Head(message).GetTitle();
-    const std::string strEcho = GetEcho(message);
-    return strEcho.find_first_not_of('\0', 1) == std::string::npos ? std::string() : strEcho;
-}
-
-std::string GetMark(const CPduRef& request) {
-    const auto* const pFrame = dynamic_cast<const CDvripPDU*>(request.Get());
-    return pFrame ? GetMark(*pFrame) : std::string();
+    return pFrame ? GetNames(*pFrame) : CNames();
 }
 
 // The channel that an F5 answer names, -1 for none. What a refusal says there tells nothing.
@@ -84,35 +81,31 @@ int32_t GetNamedChannel(const CDvripPDU& answer) {
 // nothing. Nor does an F5 answer that repeated something else: the next one may look the same.
 void CFormerRequests::OnAnswered(const CPduRef& request, const CDvripPDU* pAnswer) {
     const bool bMayComeAgain = pAnswer && pAnswer->GetCommand() == CJsonF5Config::kCommand;
-    const std::string strEcho = GetEcho(request);
-    const bool bAskedAgain = !bMayComeAgain && !m_bLastAnswered && !strEcho.empty() && strEcho == m_strLast;
-    const std::string strMark = pAnswer ? GetMark(*pAnswer) : std::string();
-    if (bMayComeAgain) LearnNames(*pAnswer, request);
+    const CNames asked = GetNames(request);
+    const CNames told = pAnswer ? GetNames(*pAnswer) : CNames();
+    const bool bAskedAgain = !bMayComeAgain && !m_bLastAnswered && !asked.strEcho.empty() && asked.strEcho == m_strLast;
+    if (bMayComeAgain) LearnNames(asked.strMark, GetNamedChannel(*pAnswer), told.strEcho == asked.strEcho);
     // An answer that names nothing, such as a refusal, may be a late one of another. Then this one's own comes next.
-    const bool bDoubtful = pAnswer && !m_givenUp.empty() &&
-                           (strMark != GetMark(request) || (NamesChannels(strMark) && GetEcho(*pAnswer) != strEcho));
-    if (bDoubtful) Remember(request, true);
-    if (!bMayComeAgain && !strMark.empty()) {
-        const bool bRepeats = strMark == strEcho;
+    const bool bDoubtful =
+        told.strMark != asked.strMark || (NamesChannels(told.strMark) && told.strEcho != asked.strEcho);
+    if (pAnswer && !m_givenUp.empty() && bDoubtful) Remember({asked.strMark, asked.strEcho, true});
+    if (!bMayComeAgain && !told.strMark.empty()) {
+        const bool bRepeats = told.strMark == asked.strEcho;
         // One may have been another's answer. Two alike in a row show how the device does it.
         if (bRepeats == m_bRepeats) m_bOwnNames = !bRepeats;
         m_bRepeats = bRepeats;
     }
     // What was given up and asked again may still get its other answer.
     if (bAskedAgain) return;
-    m_strLast = bMayComeAgain ? strEcho : std::string();
-    if (bMayComeAgain && !GetEcho(*pAnswer).empty() && GetEcho(*pAnswer) != m_strLast) m_strLast.clear();
+    m_strLast = bMayComeAgain ? asked.strEcho : std::string();
+    if (bMayComeAgain && !told.strEcho.empty() && told.strEcho != m_strLast) m_strLast.clear();
     m_bLastAnswered = true;
     m_lastEnd = Clock::now();
 }
 
 // An answer proves nothing while it may be a late one, nor does a 0: some devices always say that.
-void CFormerRequests::LearnNames(const CDvripPDU& answer, const CPduRef& request) {
-    const int32_t nChannel = GetNamedChannel(answer);
-    if (nChannel == -1) return;
-    const std::string strMark = GetMark(request);
-    const bool bRight = GetEcho(answer) == GetEcho(request);
-    if (IsGivenUp(strMark) || (bRight && nChannel == 0)) return;
+void CFormerRequests::LearnNames(const std::string& strMark, int32_t nChannel, bool bRight) {
+    if (nChannel == -1 || (bRight && nChannel == 0) || IsGivenUp(strMark)) return;
     m_namesChannels.try_emplace(strMark, true).first->second &= bRight;
 }
 
@@ -128,22 +121,21 @@ bool CFormerRequests::NamesChannels(const std::string& strMark) const {
 
 // What the device always refuses must not push out what is really late. A late answer without a mark is taken for that
 // to the next request, whose own then comes late: so it counts, too, but once is enough.
-void CFormerRequests::Remember(const CPduRef& request, bool bGuess) {
+void CFormerRequests::Remember(const CGivenUp& former) {
     constexpr ptrdiff_t kMostOfAKind = 64;
-    const std::string strMark = GetMark(request);
-    const std::string strEcho = GetEcho(request);
-    if (strEcho.empty() || m_bOwnNames || (strMark.empty() && IsGivenUp(strMark))) return;
-    if (std::ranges::count(m_givenUp, bGuess, &CGivenUp::bGuess) == kMostOfAKind) {
-        m_givenUp.erase(std::ranges::find(m_givenUp, bGuess, &CGivenUp::bGuess));
+    if (former.strEcho.empty() || m_bOwnNames || (former.strMark.empty() && IsGivenUp(former.strMark))) return;
+    if (std::ranges::count(m_givenUp, former.bGuess, &CGivenUp::bGuess) == kMostOfAKind) {
+        m_givenUp.erase(std::ranges::find(m_givenUp, former.bGuess, &CGivenUp::bGuess));
     }
-    m_givenUp.push_back({strMark, strEcho, bGuess});
+    m_givenUp.push_back(former);
 }
 
 void CFormerRequests::OnGivenUp(const CPduRef& request, bool bDone) {
     const auto now = Clock::now();
     if (!bDone) m_doubtEnd = now + milliseconds(Intervals().nSilenceMs);
-    Remember(request, false);
-    m_strLast = GetEcho(request);
+    const CNames asked = GetNames(request);
+    Remember({asked.strMark, asked.strEcho, false});
+    m_strLast = asked.strEcho;
     m_bLastAnswered = false;
     m_lastEnd = now;
 }
@@ -163,8 +155,8 @@ bool CFormerRequests::Take(const CDvripPDU& answer, const CPduRef& waits) {
 }
 
 bool CFormerRequests::IsForLast(const CDvripPDU& answer, const CPduRef& waits) const {
-    if (m_strLast.empty() || GetEcho(answer) != m_strLast) return false;
-    const std::string strWaits = GetEcho(waits);
+    if (m_strLast.empty() || GetNames(answer).strEcho != m_strLast) return false;
+    const std::string strWaits = GetNames(waits).strEcho;
     // A device that names no channels is likelier than one that answers twice.
     if (m_bLastAnswered && answer.GetJsonChannel() == -1 && strWaits.starts_with(answer.GetJsonName() + '\n')) {
         return false;
@@ -174,27 +166,28 @@ bool CFormerRequests::IsForLast(const CDvripPDU& answer, const CPduRef& waits) c
 
 bool CFormerRequests::TakeGivenUp(const CDvripPDU& answer, const CPduRef& waits) {
     if (m_givenUp.empty()) return false;
-    const std::string strMark = GetMark(answer);
-    const std::string strEcho = GetEcho(answer);
-    const bool bSame = GetMark(waits) == strMark;  // then only the channel can tell them apart
-    if (bSame && (!NamesChannels(strMark) || GetNamedChannel(answer) == -1 || GetEcho(waits) == strEcho)) return false;
+    const CNames told = GetNames(answer);
+    const CNames asked = GetNames(waits);
+    const bool bSame = told.strMark == asked.strMark;  // then only the channel can tell them apart
+    const bool bApart = NamesChannels(told.strMark) && GetNamedChannel(answer) != -1 && told.strEcho != asked.strEcho;
+    if (told.strMark.empty() || (bSame && !bApart)) return false;
     const auto givenUp = std::ranges::find_if(m_givenUp, [&](const CGivenUp& former) {
-        return former.strMark == strMark && (!bSame || former.strEcho == strEcho);
+        return former.strMark == told.strMark && (!bSame || former.strEcho == told.strEcho);
     });
-    if (strMark.empty() || givenUp == m_givenUp.end()) return false;
+    if (givenUp == m_givenUp.end()) return false;
     m_givenUp.erase(givenUp);
-    if (bSame && strEcho == m_strLast) m_strLast.clear();  // which had one answer to come
+    if (bSame && told.strEcho == m_strLast) m_strLast.clear();  // which had one answer to come
     return true;
 }
 
 // By its channel an F5 answer isn't always known: not every device names it. Nor does every device name a block of its
 // configuration: this one must have done so.
 bool CFormerRequests::IsToldApart(const CPduRef& request, const CPduRef& next, bool bSame) const {
-    if (bSame) return !GetEcho(request).empty();
+    if (bSame) return !GetNames(request).strEcho.empty();
     const bool bNamesBlocks = m_bRepeats && !m_bOwnNames && request.Cast<CDevConfigInfo>();
     if (!request.Cast<CJsonF5Config>() && !bNamesBlocks) return false;
-    const std::string strMark = GetMark(request);
-    const std::string strNext = GetMark(next);
+    const std::string strMark = GetNames(request).strMark;
+    const std::string strNext = GetNames(next).strMark;
     return !strMark.empty() && strMark != strNext && (strNext.empty() || !IsGivenUp(strNext));
 }
 

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <chrono>
+#include <cstdint>
 #include <deque>
 #include <map>
 #include <string>
@@ -42,9 +43,9 @@ class CFormerRequests {
 
     bool IsForLast(const CDvripPDU& answer, const CoreFrame::CPduRef& waits) const;
     bool IsGivenUp(const std::string& strMark) const;
-    void LearnNames(const CDvripPDU& answer, const CoreFrame::CPduRef& request);
+    void LearnNames(const std::string& strMark, int32_t nChannel, bool bRight);
     bool NamesChannels(const std::string& strMark) const;
-    void Remember(const CoreFrame::CPduRef& request, bool bGuess);
+    void Remember(const CGivenUp& former);
     bool TakeGivenUp(const CDvripPDU& answer, const CoreFrame::CPduRef& waits);
 
     std::string m_strLast;  // what another answer to the last one would repeat
