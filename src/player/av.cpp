@@ -73,12 +73,15 @@ bool HasFullRange(const AVFrame& image) {
 }
 
 CScaler::Shape CScaler::GetShape(const AVFrame& image) {
-    return {image.width, image.height, GetVideoFormat(image.format), HasFullRange(image)};
+    return {image.width, image.height, GetVideoFormat(image.format), HasFullRange(image), image.colorspace};
 }
 
 AvFramePtr CScaler::Convert(const AVFrame& image, int32_t nWidth, int32_t nHeight, AVPixelFormat eFormat) {
     AvFramePtr pResult = MakeAvImage(nWidth, nHeight, eFormat);
-    if (!pResult || !Convert(image, *pResult)) return nullptr;
+    if (!pResult) return nullptr;
+    // JPEG has but one way to make colours.
+    pResult->colorspace = eFormat == AV_PIX_FMT_YUV420P ? image.colorspace : AVCOL_SPC_BT470BG;
+    if (!Convert(image, *pResult)) return nullptr;
     return pResult;
 }
 
@@ -99,5 +102,8 @@ void CScaler::Prepare(const Shape& from, const Shape& to) {
         {"dst_format", std::get<2>(to)},  {"dst_range", std::get<3>(to)}, {"sws_flags", SWS_BILINEAR}};
     for (const auto& [szName, nValue] : options)
         av_opt_set_int(m_pContext.get(), szName, nValue, 0);
-    if (sws_init_context(m_pContext.get(), nullptr, nullptr) < 0) m_pContext.reset();
+    if (sws_init_context(m_pContext.get(), nullptr, nullptr) < 0) return m_pContext.reset();
+    constexpr int kUnchanged = 1 << 16;  // contrast and saturation
+    sws_setColorspaceDetails(m_pContext.get(), sws_getCoefficients(std::get<4>(from)), std::get<3>(from),
+                             sws_getCoefficients(std::get<4>(to)), std::get<3>(to), 0, kUnchanged, kUnchanged);
 }

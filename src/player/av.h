@@ -43,7 +43,7 @@ class CScaler {
     bool Convert(const AVFrame& image, AVFrame& result);
 
   private:
-    using Shape = std::tuple<int32_t, int32_t, int32_t, bool>;  // width, height, format, full range
+    using Shape = std::tuple<int32_t, int32_t, int32_t, bool, int32_t>;  // width, height, format, full range, colours
     static Shape GetShape(const AVFrame& image);
     void Prepare(const Shape& from, const Shape& to);
 

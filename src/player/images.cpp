@@ -85,6 +85,7 @@ AvFramePtr CutAndAdjust(const AVFrame& image, PictureRegion region, const Pictur
     if (region.nLeft >= region.nRight || region.nTop >= region.nBottom) region = {0, 0, image.width, image.height};
     AvFramePtr pResult = MakeAvImage(region.nRight - region.nLeft, region.nBottom - region.nTop, AV_PIX_FMT_YUV420P);
     if (!pResult) return nullptr;
+    pResult->colorspace = image.colorspace;
     CopyLuma(image, region, adjustment, *pResult);
     CopyChroma(image, region, adjustment, *pResult);
     return pResult;

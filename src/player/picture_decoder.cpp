@@ -46,6 +46,11 @@ void CPictureDecoder::Receive(size_t nHeldBack, std::deque<PlayPicture>& picture
 
 AvFramePtr CPictureDecoder::Normalize(AvFramePtr pImage) {
     if (pImage->decode_error_flags != 0 || (pImage->flags & AV_FRAME_FLAG_CORRUPT) != 0) return nullptr;
+    // HD cameras make their colours in another way than older ones. Not all say so: 0, 2 and 3 tell nothing.
+    constexpr int32_t kMaxOldHeight = 576;
+    if (pImage->colorspace < AVCOL_SPC_FCC && pImage->colorspace != AVCOL_SPC_BT709) {
+        pImage->colorspace = pImage->height > kMaxOldHeight ? AVCOL_SPC_BT709 : AVCOL_SPC_BT470BG;
+    }
     if (pImage->format == AV_PIX_FMT_YUV420P && !HasFullRange(*pImage)) return pImage;
     return m_scaler.Convert(*pImage, pImage->width, pImage->height, AV_PIX_FMT_YUV420P);
 }

@@ -131,6 +131,31 @@ TEST_F(VideoRenderTest, DecodesEveryKindOfPicture) {
     EXPECT_EQ(decoded.widths, widths);
 }
 
+TEST_F(VideoRenderTest, CapturesTheColoursOfOldAndHdCameras) {
+    const TestFolder folder;
+    const std::string strPath = folder / "picture.bmp";
+    const struct {
+        std::string strMatrix;
+        uint16_t nHeight;
+        int nNamed;  // in the stream; only 1 and from 4 on tell anything
+    } cameras[] = {{"bt601", 576, 2}, {"bt709", 720, 2}, {"bt601", 576, 0}, {"bt709", 720, 3}, {"bt601", 720, 6}};
+    for (const auto& [strMatrix, nHeight, nNamed] : cameras) {
+        const std::string strScale = "-vf scale=64:" + std::to_string(nHeight) + ":out_color_matrix=" + strMatrix;
+        const std::string strName = " -bsf:v h264_metadata=matrix_coefficients=" + std::to_string(nNamed);
+        const Bytes data = RunFfmpeg("-f rawvideo -pix_fmt rgb24 -s 1x1", Bytes{200, 50, 20},
+                                     strScale + " -pix_fmt yuv420p -c:v libx264" + strName + " -f h264");
+        CVideoRender render(nullptr, Collect());
+        ASSERT_EQ(render.OpenStream(false), 0);
+        Feed(render, KeyPicture(1, data, {.nCodec = 2, .nWidth = 64, .nHeight = nHeight}));
+        PlayOut(render);
+        ASSERT_EQ(render.CapturePicture(strPath.c_str()), 1);
+        const Bytes bitmap = ReadFile(strPath);
+        EXPECT_THAT(
+            Bytes(bitmap.end() - 3, bitmap.end()),
+            testing::ElementsAre(testing::Lt(26), testing::AllOf(testing::Gt(44), testing::Lt(56)), testing::Gt(194)));
+    }
+}
+
 TEST_F(VideoRenderTest, SkipsBPicturesInARow) {
     const Bytes stream = MakeClip({.nPictures = 10, .nBPictures = 2}).GetStream();
     EXPECT_THAT(Decode(stream, 1).numbers, testing::ElementsAre(0, 2, 3, 5, 6, 8, 9));
