@@ -14,6 +14,8 @@ constexpr size_t kMostLivePictures = 750;             // or half a minute of a s
 constexpr size_t kLeastPacketSize = 320;              // what a packet counts for, however little it holds
 constexpr size_t kSamplesPerPacket = 320;
 constexpr size_t kMostLateSound = 2;  // packets that may always wait in a talk
+// Of a live stream, however few pictures that is: six of them may be seconds.
+constexpr std::chrono::milliseconds kLongestReserve(400);
 
 size_t GetSize(const PlayPacket& packet) {
     return packet.pData ? std::max(static_cast<size_t>(packet.pData->size), kLeastPacketSize) : 0;
@@ -84,7 +86,10 @@ uint32_t CStreamPort::CutFrames() {
 
 void CStreamPort::Add(PlayPacket packet) {
     m_nBytes += GetSize(packet);
-    if (packet.eKind == PlayPacket::kPicture) ++m_nPictures;
+    if (packet.eKind == PlayPacket::kPicture) {
+        ++m_nPictures;
+        m_newest = packet.stamp->time;
+    }
     m_packets.push_back(std::move(packet));
 }
 
@@ -183,8 +188,9 @@ bool CStreamPort::TakeRoomNews() {
 size_t CStreamPort::GetSurplus(size_t nDecoded) const {
     if (m_eKind != PlayStreamKind::Live) return 0;
     std::lock_guard lock(m_mutex);
+    const bool bLate = m_position && m_newest - m_position->time > kLongestReserve;
     // A reserve of large pictures would leave no room for the next.
-    const size_t nReserve = m_nBytes > kBufferSize / 2 ? 0 : m_nReserve;
+    const size_t nReserve = bLate || m_nBytes > kBufferSize / 2 ? 0 : m_nReserve;
     const size_t nWaiting = m_nPictures + nDecoded;
     return nWaiting - std::min(nWaiting, nReserve);
 }

@@ -53,6 +53,7 @@ class CStreamPort : public CPlayPort {
     size_t m_nBytes = 0;     // of the packets
     size_t m_nPictures = 0;  // among them
     size_t m_nReserve = 0;
+    StreamTime m_newest{};             // of the last picture that has come
     CSoundDelay m_delay;               // of a talk
     bool m_bBusy = false;              // the thread hasn't finished what it has taken
     std::optional<size_t> m_nRefused;  // the size of a piece whose owner waits for room

@@ -420,15 +420,26 @@ TEST_F(VideoRenderTest, KeepsNoMoreOfALiveStreamThanItsFluency) {
     CVideoRender render(nullptr, Collect());
     ASSERT_EQ(render.OpenStream(false), 0);
     EXPECT_EQ(render.AdjustFluency(7), 0);
-    while (render.Slow()) {  // 8 seconds for each picture
+    while (render.Slow()) {  // half a second for each picture
     }
-    Feed(render, MakeClip({.picture = {2, 1, 64, 48}, .nPictures = 20}).GetStream());
+    Feed(render, MakeClip({.picture = {2, 16, 64, 48}, .nPictures = 20}).GetStream());
     for (const int nLevel : {6, 2, 0}) {
         if (nLevel != 6) render.AdjustFluency(nLevel);
         EXPECT_TRUE(Await([&] { return std::ssize(GetDecoded().numbers) >= 20 - nLevel; }));
         std::this_thread::sleep_for(50ms);
         EXPECT_EQ(GetDecoded().numbers, Count(0, 20 - nLevel));
     }
+}
+
+TEST_F(VideoRenderTest, StaysNoSecondsBehindALiveStreamOfFewPictures) {
+    CVideoRender render(nullptr, Collect());
+    ASSERT_EQ(render.OpenStream(false), 0);
+    while (render.Slow()) {  // 8 seconds for each picture
+    }
+    const auto start = Clock::now();
+    Feed(render, MakeClip({.picture = {2, 1, 64, 48}, .nPictures = 20}).GetStream());
+    EXPECT_TRUE(Await([&] { return GetDecoded().numbers == Count(0, 20); }));
+    EXPECT_LT(Clock::now() - start, 8s);
 }
 
 TEST_F(VideoRenderTest, GoesOnDrawingALiveStreamThatItCannotFollow) {
