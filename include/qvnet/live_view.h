@@ -67,8 +67,8 @@ typedef void (*RealDataCallBackEx)(int32_t lPlayHandle, uint32_t nDataType, cons
  * Starts a view and returns its play handle, or 0. That doesn't mean that pictures come: the first data tells. Channels
  * count from 0.
  *
- * hWindow is the id of an X11 window, which needs the player, or null. The window must have reached the X server by now
- * (XSync). One that can't be reached is no failure, and shows nothing; screens of 16, 24 and 32 bits are drawn.
+ * hWindow is the id of an X11 window, which needs the player, or null. One that can't be reached is no failure, and
+ * shows nothing; screens of 16, 24 and 32 bits are drawn. When a toolkit makes its window anew, start a new view.
  *
  * When the device doesn't start the view the last error is QVNET_ERROR_VIEW_REFUSED or QVNET_ERROR_VIEW_NO_RESOURCES.
  */

@@ -65,12 +65,6 @@ CPlayWindow::CPlayWindow(const PlayerHost& host, const std::string& strDisplay, 
         GiveUp("the display can't be opened");
         return;
     }
-    // Each connection has its own choice of events: the application's stays as it is.
-    const uint32_t nEvents = XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
-    xcb_change_window_attributes(m_pConnection, m_nWindow, XCB_CW_EVENT_MASK, &nEvents);
-    const uint32_t nNoExposures = 0;
-    m_nContext = xcb_generate_id(m_pConnection);
-    xcb_create_gc(m_pConnection, m_nContext, m_nWindow, XCB_GC_GRAPHICS_EXPOSURES, &nNoExposures);
     FollowWindow();
 }
 
@@ -97,13 +91,26 @@ void CPlayWindow::Draw(const AVFrame& image, const std::function<void(void*)>& o
     Sync();  // the server has read the pixels, and the next picture may take their place
 }
 
-// Keeps the pixmap as large as the window. False when that is gone.
+// Keeps the pixmap as large as the window. False when that is gone, or hasn't reached the server yet.
 bool CPlayWindow::FollowWindow() {
     const auto pGeometry =
         Own(xcb_get_geometry_reply(m_pConnection, xcb_get_geometry(m_pConnection, m_nWindow), nullptr));
     if (!pGeometry) {
-        GiveUp("it doesn't exist");
+        if (m_nContext == XCB_NONE) {
+            Complain("it doesn't exist yet");
+        } else {
+            GiveUp("it doesn't exist");
+        }
         return false;
+    }
+    if (m_nContext == XCB_NONE) {
+        // Each connection has its own choice of events: the application's stays as it is.
+        const uint32_t nEvents = XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+        xcb_change_window_attributes(m_pConnection, m_nWindow, XCB_CW_EVENT_MASK, &nEvents);
+        const uint32_t nNoExposures = 0;
+        m_nContext = xcb_generate_id(m_pConnection);
+        xcb_create_gc(m_pConnection, m_nContext, m_nWindow, XCB_GC_GRAPHICS_EXPOSURES, &nNoExposures);
+        return FollowWindow();  // what has changed before is no event
     }
     if (pGeometry->width == m_nWidth && pGeometry->height == m_nHeight) return true;
     m_nWidth = pGeometry->width;
@@ -172,8 +179,13 @@ bool CPlayWindow::Sync() {
     return Own(xcb_get_input_focus_reply(m_pConnection, xcb_get_input_focus(m_pConnection), nullptr)) != nullptr;
 }
 
-void CPlayWindow::GiveUp(const char* szWhy) {
+void CPlayWindow::Complain(const char* szWhy) {
+    if (std::exchange(m_bLogged, true)) return;
     m_host.Log(("window " + std::to_string(m_nWindow) + " is not drawn: " + szWhy).c_str());
+}
+
+void CPlayWindow::GiveUp(const char* szWhy) {
+    Complain(szWhy);
     Disconnect();
 }
 

@@ -1,6 +1,8 @@
 // An X11 window of the application, drawn on over a connection of the player's own.
 //
-// A window that can't be reached, from the start or later on, is logged once and then left alone. One thread uses it.
+// A window that can't be reached, from the start or later on, is logged once and then left alone. But one that doesn't
+// exist yet is looked for with each picture: toolkits hand out an id before the server has the window. One thread uses
+// it.
 #pragma once
 
 #include <xcb/shm.h>
@@ -38,6 +40,7 @@ class CPlayWindow {
     bool Attach(CFileDescriptor memory);
     void FillPixmap();
     bool Sync();
+    void Complain(const char* szWhy);
     void GiveUp(const char* szWhy);
     void Disconnect();
 
@@ -45,6 +48,7 @@ class CPlayWindow {
     const xcb_window_t m_nWindow;
     xcb_connection_t* m_pConnection = nullptr;
     xcb_gcontext_t m_nContext = XCB_NONE;
+    bool m_bLogged = false;
     xcb_pixmap_t m_nPixmap = XCB_NONE;
     uint16_t m_nWidth = 0;  // of the pixmap
     uint16_t m_nHeight = 0;

@@ -591,6 +591,20 @@ TEST_F(VideoRenderTest, AdjustsWhatIsDrawn) {
     EXPECT_THAT(values, testing::ElementsAre(255, 0, 9, 127));
 }
 
+TEST_F(VideoRenderTest, ShowsInAWindowThatReachesTheServerLate) {
+    const Bytes stream = MakeClip({.nPictures = 5}).GetStream();
+    CTestDisplay display;
+    void* const hNext = static_cast<char*>(display.MakeWindow()) + 1;
+    CVideoRender render(hNext, Collect());
+    ASSERT_EQ(render.OpenStream(false), 0);
+    Feed(render, stream);
+    EXPECT_TRUE(Await([&] { return !GetDecoded().numbers.empty(); }));
+    ASSERT_EQ(display.MakeWindow(), hNext);
+    Feed(render, stream);
+    PlayOut(render);
+    EXPECT_EQ(display.GetPictureNumber(hNext), 4);
+}
+
 TEST_F(VideoRenderTest, GoesOnWithoutItsWindow) {
     const Bytes stream = MakeClip({.nPictures = 5}).GetStream();
     std::atomic<int> nComplaints{0};
