@@ -46,7 +46,14 @@ CFileDescriptor MakeTcpSocket() {
 }
 
 CFileDescriptor MakeUdpSocket() {
-    return CFileDescriptor(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+    CFileDescriptor handle(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+    // A key picture comes at once, and faster than a busy machine reads. The system may allow less or give more.
+    constexpr int kRoom = 1024 * 1024;
+    int nRoom = 0;
+    socklen_t nSize = sizeof(nRoom);
+    getsockopt(handle.Get(), SOL_SOCKET, SO_RCVBUF, &nRoom, &nSize);
+    if (nRoom < kRoom) SetOption(handle.Get(), SOL_SOCKET, SO_RCVBUF, kRoom);
+    return handle;
 }
 
 void PrepareTcpSocket(int nSocket) {

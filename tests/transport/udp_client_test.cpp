@@ -109,6 +109,28 @@ TEST_F(UdpClientTest, GivesUpASilentPeer) {
     EXPECT_EQ(owner.nLosses, 1);
 }
 
+// A key picture comes in one burst.
+TEST_F(UdpClientTest, LosesNothingWhileItsOwnerIsBusy) {
+    struct Owner : ITPListener {
+        int32_t onData(uint32_t, int32_t, std::span<const uint8_t>, const CNetAddress&) override {
+            bSent.wait(false);
+            return ++nDatagrams;
+        }
+        std::atomic<bool> bSent{false};
+        std::atomic<int> nDatagrams{0};
+    } owner;
+    constexpr int kDatagrams = 150;
+    CDatagramPeer peer;
+    const auto client = AX_OS::MakeRef<TPUDPClient>(&owner, 0);
+    ASSERT_EQ(client->BindOpen("127.0.0.1", 0, "127.0.0.1", peer.GetPort()), 0);
+    for (int i = 0; i < kDatagrams; ++i)
+        peer.Write(Bytes(1400), "127.0.0.1", client->GetLocalAddress().nPort);
+    owner.bSent = true;
+    owner.bSent.notify_all();
+    EXPECT_TRUE(Await([&] { return owner.nDatagrams == kDatagrams; })) << owner.nDatagrams;
+    client->Close();
+}
+
 class BroadcastTest : public TransportTest {
   protected:
     BroadcastTest() { SetSetting("broadcast.target", "127.255.255.255"); }
