@@ -18,18 +18,6 @@
 
 using std::chrono::milliseconds;
 
-namespace {
-
-constexpr size_t kReceiveSize = 128 * 1024;
-
-// One for each worker, not for each connection: an idle connection needs none.
-std::span<uint8_t> GetReceiveBuffer() {
-    thread_local const auto pBuffer = std::make_unique_for_overwrite<uint8_t[]>(kReceiveSize + 1);
-    return {pBuffer.get(), kReceiveSize};
-}
-
-}  // namespace
-
 TPPortContext::TPPortContext(ETransport eTransport, ITPListener* pOwner, uint32_t nEngineId)
     : ITPObject(nEngineId),
       m_eTransport(eTransport),
@@ -229,7 +217,7 @@ void TPPortContext::FinishConnect(Lock& lock, bool bSuccess) {
 void TPPortContext::Receive(Lock& lock) {
     // Other connections want this thread too. What is left after so many pieces is reported again.
     constexpr int32_t kMaxPieces = 64;
-    const std::span<uint8_t> buffer = GetReceiveBuffer();
+    const std::span<uint8_t> buffer = CSocketEngine::GetReceiveBuffer();
     for (int32_t i = 0; i < kMaxPieces && m_eState == EState::kConnected && m_bReceiving; ++i) {
         CNetAddress source = m_peer;
         const ssize_t n = ReadPiece(lock, buffer, source);

@@ -1,5 +1,6 @@
 #include "transport/socket_engine.h"
 
+#include <memory>
 #include <system_error>
 #include <utility>
 
@@ -9,8 +10,14 @@
 
 namespace {
 
+// A thread_local object with a destructor won't do: noting that takes the dynamic loader's lock, and the workers would
+// stand still while a plugin that is being loaded logs in, or one that is being unloaded cleans up.
+struct CWorkerData {
+    std::function<void()> task;
+    std::unique_ptr<uint8_t[]> pBuffer;
+};
+thread_local CWorkerData* t_pWorker = nullptr;
 thread_local bool t_bServing = false;
-thread_local std::function<void()> t_task;
 constexpr auto kNever = std::chrono::steady_clock::time_point::max();
 thread_local std::chrono::steady_clock::time_point t_readTime = kNever;
 
@@ -94,12 +101,14 @@ void CSocketEngine::JoinWorkers() {
 }
 
 void CSocketEngine::Work() {
+    CWorkerData worker;
+    t_pWorker = &worker;
     while (const auto report = m_port.Wait()) {
         t_bServing = true;
         if (const auto context = Find(report->nKey)) context->Serve(report->nKey, report->nEvents);
         t_bServing = false;
         t_readTime = kNever;
-        if (const auto task = std::exchange(t_task, nullptr)) {
+        if (const auto task = std::exchange(worker.task, nullptr)) {
             task();
             ++m_nSpareWorkers;
         }
@@ -107,17 +116,24 @@ void CSocketEngine::Work() {
 }
 
 bool CSocketEngine::RunAfterDelivery(std::function<void()> task) {
-    if (!t_bServing || t_task) return false;
+    if (!t_bServing || t_pWorker->task) return false;
     if (--m_nSpareWorkers < 0) {
         ++m_nSpareWorkers;
         return false;
     }
-    t_task = std::move(task);
+    t_pWorker->task = std::move(task);
     return true;
 }
 
 bool CSocketEngine::HasTaskAfterDelivery() {
-    return t_task != nullptr;
+    return t_pWorker && t_pWorker->task;
+}
+
+std::span<uint8_t> CSocketEngine::GetReceiveBuffer() {
+    constexpr size_t kReceiveSize = 128 * 1024;
+    auto& pBuffer = t_pWorker->pBuffer;
+    if (!pBuffer) pBuffer = std::make_unique_for_overwrite<uint8_t[]>(kReceiveSize + 1);
+    return {pBuffer.get(), kReceiveSize};
 }
 
 std::chrono::steady_clock::time_point CSocketEngine::GetReadTime() {

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <mutex>
+#include <span>
 #include <thread>
 #include <unordered_map>
 #include <vector>
@@ -47,6 +48,8 @@ class CSocketEngine {
     // thread.
     static std::chrono::steady_clock::time_point GetReadTime();
     static void SetReadTime(std::chrono::steady_clock::time_point time);
+    // One for each worker, not for each connection: an idle connection needs none.
+    static std::span<uint8_t> GetReceiveBuffer();
 
     struct Statistics {
         uint32_t nAdded;

@@ -38,7 +38,7 @@ int64_t CWQTime::GetElapsedUs() const {
 }
 
 uint32_t RandomBetween(uint32_t nFirst, uint32_t nEnd) {
-    thread_local std::random_device source;
+    std::random_device source;  // not thread_local: its destructor would take the dynamic loader's lock
     return std::uniform_int_distribution<uint32_t>(nFirst, nEnd - 1)(source);
 }
 
