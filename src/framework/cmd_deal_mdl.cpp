@@ -31,7 +31,8 @@ CCmdDealMdl::CCmdDealMdl(std::shared_ptr<const CommandRouteTable> pRoutes)
       m_pipes{PipePair(*this), PipePair(*this), PipePair(*this), PipePair(*this)} {}
 
 bool CCmdDealMdl::Start() {
-    m_bRunning = m_housekeeper.Start("qvnet-house", [this] { return KeepHouse(); });
+    // The loss of a device is told once, through this pipe.
+    m_bRunning = m_pipes[0].fromCommMdl.Start() && m_housekeeper.Start("qvnet-house", [this] { return KeepHouse(); });
     return m_bRunning;
 }
 

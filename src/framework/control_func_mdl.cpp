@@ -57,8 +57,7 @@ CRefPtr<ILoginRecord> GetRecord(int32_t nLoginID) {
 }  // namespace
 
 bool CControlFuncMdl::Start() {
-    m_threads.Start();
-    return m_worker.Start("qvnet-control", [this] {
+    return m_threads.Start() && m_worker.Start("qvnet-control", [this] {
         HandleRecon();
         return onDealBusiness();
     });

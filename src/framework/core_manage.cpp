@@ -33,10 +33,9 @@ int32_t CSDKManage::Start() {
     const int32_t nResult = IOCPStartup();
     if (nResult != 0) return nResult;
     m_bStarted = true;
-    CCallbackThreads::Connections().Start();
-    CCallbackThreads::Events().Start();
-    CHostLookup::Threads().Start();
-    if (StartDriverPool() && StartModules()) return 0;
+    const bool bThreads =
+        CCallbackThreads::Connections().Start() && CCallbackThreads::Events().Start() && CHostLookup::Threads().Start();
+    if (bThreads && StartDriverPool() && StartModules()) return 0;
     Stop();
     return -1;
 }

@@ -10,9 +10,7 @@ using CoreFrame::CCommMdlRef;
 using CoreFrame::CSvrFuncMdlRef;
 
 bool CDataCenter::Init(int32_t nCmdDealMdls, std::shared_ptr<const CommandRouteTable> pRoutes) {
-    // The first event makes the lasting threads: a stream mustn't find out later that there can't be any.
-    CCallbackThreads::Streams().Start();
-    bool bStarted = CCallbackThreads::Streams().Post(0, [] {});
+    bool bStarted = CCallbackThreads::Streams().Start();
     std::vector<CCmdDealMdlRef> cmdDealMdls;
     for (int32_t i = 0; bStarted && i < nCmdDealMdls; ++i) {
         cmdDealMdls.emplace_back(new CCmdDealMdl(pRoutes));

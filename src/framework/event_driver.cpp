@@ -68,9 +68,8 @@ class CKoDriverPool {
 };
 
 bool CKoDriverPool::Start() {
-    m_threads.Start();
     std::lock_guard lock(m_mutex);
-    m_bRunning = m_timer.Start("qvnet-timer", [this] { return QueueDueEvents(); });
+    m_bRunning = m_threads.Start() && m_timer.Start("qvnet-timer", [this] { return QueueDueEvents(); });
     return m_bRunning;
 }
 

@@ -28,16 +28,25 @@ int32_t CMessagePipe::Push(const CPduRef& pdu) {
     }
 
     if (m_queue.size() >= kMaxMessages) return kPipeFull;
-    if (!m_thread.joinable()) {
-        try {
-            m_thread = AX_OS::StartThread(m_szThreadName, [this] { Run(); });
-        } catch (const std::system_error&) {
-            return kPipeFull;
-        }
-    }
+    if (!EnsureThread()) return kPipeFull;
     m_queue.push_back(pdu);
     if (bIdle) m_changed.notify_all();  // a busy deliverer looks again when it is done
     return kPosted;
+}
+
+bool CMessagePipe::Start() {
+    std::lock_guard lock(m_mutex);
+    return EnsureThread();
+}
+
+bool CMessagePipe::EnsureThread() {
+    if (m_thread.joinable()) return true;
+    try {
+        m_thread = AX_OS::StartThread(m_szThreadName, [this] { Run(); });
+    } catch (const std::system_error&) {
+        return false;
+    }
+    return true;
 }
 
 size_t CMessagePipe::GetSize() const {

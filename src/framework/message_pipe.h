@@ -28,6 +28,8 @@ class CMessagePipe {
         : m_szThreadName(szThreadName), m_deliver(std::move(deliver)) {}
     ~CMessagePipe() { Join(); }
 
+    // Makes the thread now, for a pipe that carries what mustn't be lost. False when there can be none.
+    bool Start();
     int32_t Push(const CPduRef& pdu);  // an EPostResult
     size_t GetSize() const;            // messages that wait
 
@@ -37,6 +39,7 @@ class CMessagePipe {
     void Join();
 
   private:
+    bool EnsureThread();
     void Run();
     void DeliverGuarded(const CPduRef& pdu) noexcept;
 

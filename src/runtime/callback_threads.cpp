@@ -34,9 +34,13 @@ CCallbackThreads& CCallbackThreads::Streams() {
     return *pThreads;
 }
 
-void CCallbackThreads::Start() {
+bool CCallbackThreads::Start() {
     std::lock_guard lock(m_mutex);
     m_bStarted = true;
+    while (m_threads.size() < kLastingThreads && static_cast<int32_t>(m_threads.size()) < m_nMaxThreads) {
+        if (!AddThread()) break;
+    }
+    return !m_threads.empty();
 }
 
 void CCallbackThreads::Stop() {
@@ -78,12 +82,7 @@ bool CCallbackThreads::Post(int64_t nKey, std::function<void()> event, ELimit eL
         m_ready.push_back(nKey);
         m_work.notify_one();
     }
-    if (m_threads.empty()) {
-        while (m_threads.size() < kLastingThreads && static_cast<int32_t>(m_threads.size()) < m_nMaxThreads) {
-            if (!AddThread()) break;
-        }
-    }
-    return !m_threads.empty();
+    return true;
 }
 
 void CCallbackThreads::Cancel(int64_t nKey) {

@@ -28,8 +28,8 @@ class CCallbackThreads {
         : m_szName(szName), m_nMaxThreads(nMaxThreads) {}
     ~CCallbackThreads() { Stop(); }
 
-    // Events are taken between Start and Stop.
-    void Start();
+    // Events are taken between Start and Stop. False when there can be no thread: an event mustn't find that out later.
+    bool Start();
     // Drops what waits and returns when the running callbacks have ended. Not to be called from inside one.
     void Stop();
 

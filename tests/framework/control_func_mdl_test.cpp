@@ -143,6 +143,13 @@ TEST_F(Control, LostSessionEndsWhenNobodyWantsItBack) {
     EXPECT_TRUE(Await([&] { return m_nDisconnects == int64_t{login.nId} + last.nId; }));
 }
 
+TEST_F(Control, LossIsToldWhenTheProcessCanMakeNoMoreThreads) {
+    const Login login = MakeLogin();
+    const CNoMoreThreads noMoreThreads;
+    Post<CInterDeviceDiscon>(login);
+    EXPECT_TRUE(Await([&] { return m_nDisconnects == login.nId; }));
+}
+
 TEST_F(Control, LostSessionIsRestored) {
     SetCallback(CCallbackSlot<DisConnectCallBack>{kReconnectCallback.nPair}, m_nReconnects);
     const Login login = MakeLogin();

@@ -1,6 +1,5 @@
 // Playback data on its way into the stream queues and out of them.
 #include <gtest/gtest.h>
-#include <pthread.h>
 
 #include <future>
 
@@ -127,15 +126,9 @@ TEST_F(Stream, OthersThatBlockDoNotHoldItUp) {
 }
 
 TEST_F(Stream, ArrivesWhenTheProcessCanMakeNoMoreThreads) {
-    pthread_attr_t before, none;
-    pthread_getattr_default_np(&before);
-    pthread_attr_init(&none);
-    pthread_attr_setstacksize(&none, size_t{1} << 47);  // more than there are addresses
-    ASSERT_EQ(pthread_setattr_default_np(&none), 0);
-    EXPECT_THROW(std::thread([] {}).join(), std::system_error);
+    const CNoMoreThreads noMoreThreads;
     Send();
     EXPECT_TRUE(Await([this] { return m_module->GetCount() == 1; }));
-    pthread_setattr_default_np(&before);
 }
 
 TEST_F(Stream, ThatNobodyReadsEndsAtItsLimit) {

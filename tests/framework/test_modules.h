@@ -2,6 +2,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <pthread.h>
 
 #include <array>
 #include <atomic>
@@ -11,6 +12,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "framework/core_manage.h"
@@ -122,6 +124,23 @@ class Framework : public ::testing::Test {
 
     CSDKManage m_manage;
     CSDKDataCenter& m_center = CSDKDataCenter::GetInstance();
+};
+
+// While it lives the process can make no more threads.
+class CNoMoreThreads {
+  public:
+    CNoMoreThreads() {
+        pthread_attr_t none;
+        pthread_getattr_default_np(&m_before);
+        pthread_attr_init(&none);
+        pthread_attr_setstacksize(&none, size_t{1} << 47);  // more than there are addresses
+        EXPECT_EQ(pthread_setattr_default_np(&none), 0);
+        EXPECT_THROW(std::thread([] {}).join(), std::system_error);
+    }
+    ~CNoMoreThreads() { pthread_setattr_default_np(&m_before); }
+
+  private:
+    pthread_attr_t m_before;
 };
 
 inline CRefPtr<CDevStatus> MakeRequest(const std::string& strTarget, int32_t nTimeoutMs = 30000) {
