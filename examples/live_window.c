@@ -23,8 +23,8 @@ static xcb_window_t MakeWindow(xcb_connection_t* pDisplay, const char* szTitle) 
                       XCB_WINDOW_CLASS_INPUT_OUTPUT, pScreen->root_visual, 0, NULL);
     xcb_change_property(pDisplay, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8,
                         (uint32_t)strlen(szTitle), szTitle);
-    /* The library has a connection of its own, so the window must exist before it is handed over. */
-    free(xcb_request_check(pDisplay, xcb_map_window_checked(pDisplay, window)));
+    xcb_map_window(pDisplay, window);
+    xcb_flush(pDisplay);
     return window;
 }
 

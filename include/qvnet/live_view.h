@@ -68,7 +68,8 @@ typedef void (*RealDataCallBackEx)(int32_t lPlayHandle, uint32_t nDataType, cons
  * count from 0.
  *
  * hWindow is the id of an X11 window, which needs the player, or null. One that can't be reached is no failure, and
- * shows nothing; screens of 16, 24 and 32 bits are drawn. When a toolkit makes its window anew, start a new view.
+ * shows nothing; screens of 16, 24 and 32 bits are drawn. A toolkit that makes its window anew gives it another id:
+ * start a new view with that.
  *
  * When the device doesn't start the view the last error is QVNET_ERROR_VIEW_REFUSED or QVNET_ERROR_VIEW_NO_RESOURCES.
  */
@@ -105,7 +106,8 @@ QVNET_API int32_t QVNET_SetRealDataCallBackEx(int32_t lPlayHandle, RealDataCallB
  * MP4 takes H.264 and H.265 only, and begins with a key picture; the stream as it comes begins anywhere. When the
  * device changes its sound, or the codec, size or frame rate of its pictures, the recording goes on in a new file:
  * after "name.mp4" comes "name_1.mp4", past files that exist already. B pictures carry no times of their own, so
- * players may show them out of order.
+ * players may show them out of order. Apple's players take H.265 only with another tag, which FFmpeg can set:
+ * "ffmpeg -i name.mp4 -c copy -tag:v hvc1 new.mp4".
  *
  * An MP4 file is playable only once it is finished: an application whose recordings must survive a crash saves the
  * stream as it comes.
