@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 
+#include <array>
 #include <atomic>
 #include <deque>
 #include <thread>
@@ -77,10 +78,40 @@ AX_OS::CRefPtr<CJsonF5Config> MakeF5(const std::string& strName, int nChannel = 
                                          R"(","Channel":)" + std::to_string(nChannel) + "}}");
 }
 
+// They are told by their subjects.
+class CFormerMessages {
+  public:
+    using Message = AX_OS::CRefPtr<CDvripPDU>;
+
+    void OnGivenUp(const Message& request, bool bDone) { m_former.OnGivenUp(CSubject(request.Get()), bDone); }
+    void OnAnswered(const Message& request, const CDvripPDU* pAnswer) {
+        m_former.OnAnswered(CSubject(request.Get()), CSubject(pAnswer));
+    }
+    bool Take(const CDvripPDU& answer, const Message& waits) {
+        return m_former.Take(CSubject(&answer), CSubject(waits.Get()));
+    }
+    bool IsToldApart(const Message& request, const Message& next) const {
+        return m_former.IsToldApart(CSubject(request.Get()), CSubject(next.Get()));
+    }
+    // Whether the answer to a request is taken for a late one. Without an answer the request is given up.
+    bool LosesAnswer(const Message& request, const CDvripPDU* pAnswer) {
+        const bool bLost = pAnswer && Take(*pAnswer, request);
+        if (!pAnswer || bLost) {
+            OnGivenUp(request, true);
+        } else {
+            OnAnswered(request, pAnswer);
+        }
+        return bLost;
+    }
+
+  private:
+    CFormerRequests m_former;
+};
+
 // A refusal names nothing. Two late ones are taken by the next two requests, whose own answers still come.
 TEST(FormerRequests, LateRefusalsShiftNoAnswers) {
     const auto refusal = CJsonF5ConfigAck::CreateWithText("Err:unsupport");
-    CFormerRequests former;
+    CFormerMessages former;
     former.OnGivenUp(MakeF5("a"), true);
     former.OnGivenUp(MakeF5("b"), true);
     former.OnAnswered(MakeF5("c"), refusal.Get());
@@ -103,7 +134,7 @@ TEST(FormerRequests, LateRefusalsShiftNoAnswers) {
 
 TEST(FormerRequests, AreNotForgottenForWhatTheDeviceAlwaysRefuses) {
     const auto refusal = CJsonF5ConfigAck::CreateWithText("Err:unsupport");
-    CFormerRequests former;
+    CFormerMessages former;
     former.OnGivenUp(MakeF5("late"), true);
     for (int i = 0; i < 200; ++i)
         former.OnAnswered(MakeF5(std::to_string(i % 40)), refusal.Get());
@@ -121,7 +152,7 @@ AX_OS::CRefPtr<Message> MakeBlock(int nIndex) {
 
 TEST(FormerRequests, ALateAnswerToABlockIsKnownBehindAnothersAnswer) {
     for (const int nOther : {0, 5}) {  // a refusal, or what has come once more
-        CFormerRequests former;
+        CFormerMessages former;
         former.OnAnswered(MakeBlock<CDevConfigInfo>(1), MakeBlock<CDevConfigInfoAck>(1).Get());
         former.OnGivenUp(MakeBlock<CDevConfigInfo>(1), true);
         former.OnAnswered(MakeBlock<CDevConfigInfo>(2), MakeBlock<CDevConfigInfoAck>(nOther).Get());
@@ -132,7 +163,7 @@ TEST(FormerRequests, ALateAnswerToABlockIsKnownBehindAnothersAnswer) {
 
 // A device may count from 0 what it is asked for from 1. One lost answer must not cost all that follow.
 TEST(FormerRequests, AnswersWithAnotherIndexAreTaken) {
-    CFormerRequests former;
+    CFormerMessages former;
     const auto answer = [&](int nIndex) {
         const auto request = MakeBlock<CDevConfigInfo>(nIndex);
         const auto block = MakeBlock<CDevConfigInfoAck>(nIndex - 1);
@@ -153,12 +184,61 @@ TEST(FormerRequests, AnswersWithAnotherIndexAreTaken) {
         answer(nIndex);
 }
 
-// A device that is late goes on answering in order. That may cost some callers their blocks, but not all who follow.
-// Nor do questions for which it never has an answer.
-TEST(FormerRequests, LateAnswersToBlocksDontShiftAllThatFollow) {
+// A device needn't name its blocks at all.
+TEST(FormerRequests, AnswersWithoutAnIndexAreTaken) {
+    CFormerMessages former;
+    for (int i = 0; i < 12; ++i) {
+        const auto request = MakeBlock<CDevConfigInfo>(i % 4);
+        const auto block = MakeBlock<CDevConfigInfoAck>(0);
+        EXPECT_FALSE(former.Take(*block, request));
+        former.OnAnswered(request, block.Get());
+    }
+}
+
+// Nor need it say another index than ever. That looks like an answer that comes once more.
+TEST(FormerRequests, AnswersThatAlwaysSayTheSameIndexAreTaken) {
+    CFormerMessages former;
+    int nLost = 0;
+    for (int i = 0; i < 90; ++i)
+        nLost +=
+            former.LosesAnswer(MakeBlock<CDevConfigInfo>(i % 3 == 0 ? 0 : 1), MakeBlock<CDevConfigInfoAck>(1).Get());
+    EXPECT_LE(nLost, 1);
+}
+
+AX_OS::CRefPtr<CDevConfigSet> MakeSet(int32_t nType, uint32_t nIndex = 0) {
+    const auto request = CDevConfigSet::Create();
+    request->SetTarget(nType, nIndex);
+    request->Encode();
+    return request;
+}
+
+AX_OS::CRefPtr<CDevConfigSetAck> MakeSetAck(uint8_t nType, uint8_t nIndex = 0, uint8_t nResult = 0) {
+    const auto answer = CDevConfigSetAck::Create();
+    answer->m_nByte16 = nType;
+    answer->m_nByte17 = nIndex;
+    answer->m_nResult = nResult;
+    answer->Encode();
+    return answer;
+}
+
+TEST(FormerRequests, LateAnswersToSetsAreNotTheNextOnes) {
+    CFormerMessages former;
+    for (const uint8_t nType : {45, 190})
+        former.OnGivenUp(MakeSet(nType), true);
+    for (const uint8_t nType : {45, 190})
+        EXPECT_TRUE(former.Take(*MakeSetAck(nType), MakeSet(12)));
+    EXPECT_FALSE(former.Take(*MakeSetAck(12), MakeSet(12)));
+
+    // Zeros are no answer to the block of type 0: a device that repeats nothing sends them, too.
+    former.OnGivenUp(MakeSet(0, 1), true);
+    EXPECT_FALSE(former.Take(*MakeSetAck(0), MakeSet(12)));
+}
+
+// A device that is late goes on answering in order. Each caller gets the own block, whatever the device has ignored.
+TEST(FormerRequests, LateAnswersToBlocksAreNotTheNextOnes) {
     for (const int nIgnored : {-1, 0, 9}) {
         for (const bool bAskedAgain : {false, true}) {
-            CFormerRequests former;
+            CFormerMessages former;
             for (int i = 0; nIgnored != -1 && i < 70; ++i)
                 former.OnGivenUp(MakeBlock<CDevConfigInfo>(nIgnored), true);
             std::deque<int> due;
@@ -173,7 +253,9 @@ TEST(FormerRequests, LateAnswersToBlocksDontShiftAllThatFollow) {
                     ASSERT_FALSE(due.empty());
                     const auto answer = MakeBlock<CDevConfigInfoAck>(due.front());
                     bTaken = !former.Take(*answer, request);
-                    if (bTaken) former.OnAnswered(request, answer.Get());
+                    if (!bTaken) continue;
+                    EXPECT_EQ(due.front(), nIndex);
+                    former.OnAnswered(request, answer.Get());
                 }
             };
             giveUp(0);
@@ -191,65 +273,198 @@ TEST(FormerRequests, LateAnswersToBlocksDontShiftAllThatFollow) {
 }
 
 TEST(FormerRequests, ABlockOfAllZerosIsToldFromOthers) {
-    CFormerRequests former;
+    CFormerMessages former;
     former.OnAnswered(MakeBlock<CDevConfigInfo>(1), MakeBlock<CDevConfigInfoAck>(1).Get());
     for (const int nIndex : {0, 3})
         former.OnGivenUp(MakeBlock<CDevConfigInfo>(nIndex), true);
-    EXPECT_TRUE(former.IsToldApart(MakeBlock<CDevConfigInfo>(3), MakeBlock<CDevConfigInfo>(0), false));
+    EXPECT_TRUE(former.IsToldApart(MakeBlock<CDevConfigInfo>(3), MakeBlock<CDevConfigInfo>(0)));
 }
 
 // The same setting of several channels, from a device that has named them right before.
 TEST(FormerRequests, LateF5AnswersOfOtherChannelsAreDropped) {
-    CFormerRequests former;
+    CFormerMessages former;
     former.OnAnswered(MakeF5("a", 7), MakeF5("a", 7).Get());
     for (const int nChannel : {0, 0, 1})
         former.OnGivenUp(MakeF5("a", nChannel), true);
     for (const int nChannel : {0, 0, 1})
         EXPECT_TRUE(former.Take(*MakeF5("a", nChannel), MakeF5("a", 2)));
-    for (const int nChannel : {1, 2})  // each was late once
+    for (const int nChannel : {0, 2})  // each was late once
         EXPECT_FALSE(former.Take(*MakeF5("a", nChannel), MakeF5("a", 2)));
 
     // What names no channel may have been a late one, too. Then the request's own comes next.
     former.OnGivenUp(MakeF5("a", 5), true);
     former.OnAnswered(MakeF5("a", 3), MakeF5("a").Get());
     EXPECT_TRUE(former.Take(*MakeF5("a", 3), MakeF5("a", 4)));
+
+    // Another name tells enough.
+    former.OnGivenUp(MakeF5("b", 5), true);
+    EXPECT_TRUE(former.Take(*MakeF5("b"), MakeF5("a", 5)));
 }
 
-// A device may name channels in a way of its own. It loses none of its answers.
+TEST(FormerRequests, WhatComesTwiceIsNotTheNextAnswer) {
+    CFormerMessages former;
+    former.OnAnswered(MakeF5("a", 1), MakeF5("a", 1).Get());
+    EXPECT_TRUE(former.Take(*MakeF5("a", 1), MakeF5("b", 1)));
+    EXPECT_FALSE(former.Take(*MakeF5("a", 1), MakeF5("b", 1)));
+    former.OnAnswered(MakeF5("a", 2), MakeF5("a", 2).Get());
+    EXPECT_TRUE(former.Take(*MakeF5("a", 2), MakeF5("a", 3)));
+    EXPECT_FALSE(former.Take(*MakeF5("a", 2), MakeF5("a", 3)));
+
+    // A device may call all its answers "AckGetConfig".
+    former.OnAnswered(MakeF5("a", 2), MakeF5("a", 2).Get());
+    EXPECT_FALSE(former.Take(*MakeF5("a", 2), MakeF5("a", 2, "SetConfig")));
+}
+
+// The same setting is asked for as a whole and for a channel, or a channel of it is refused.
+TEST(FormerRequests, LateF5AnswersAreKnownByTheChannelOrNone) {
+    for (const auto& [nLate, nNext, nResult] : {std::array{-1, 0, 0}, std::array{1, -1, 0}, std::array{1, 0, 5}}) {
+        CFormerMessages former;
+        former.OnGivenUp(MakeF5("a", nLate), true);
+        former.OnGivenUp(MakeF5("a", nLate), true);
+        const auto late = CJsonF5ConfigAck::CreateWithText(
+            R"({"Request":{"OperateType":"AckGetConfig","Name":"a","Channel":)" + std::to_string(nLate) + "}}");
+        late->m_nResult = static_cast<uint8_t>(nResult);
+        for (int i = 0; i < 2; ++i)
+            EXPECT_TRUE(former.Take(*late, MakeF5("a", nNext)));
+        EXPECT_FALSE(former.Take(*MakeF5("a", nNext), MakeF5("a", nNext)));
+    }
+}
+
+TEST(FormerRequests, ALateAnswerThatComesTwiceIsDroppedTwice) {
+    CFormerMessages former;
+    former.OnGivenUp(MakeBlock<CDevConfigInfo>(1), true);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE(former.Take(*MakeBlock<CDevConfigInfoAck>(1), MakeBlock<CDevConfigInfo>(2)));
+    EXPECT_FALSE(former.Take(*MakeBlock<CDevConfigInfoAck>(2), MakeBlock<CDevConfigInfo>(2)));
+
+    former = {};
+    former.OnGivenUp(MakeF5("a"), true);
+    EXPECT_TRUE(former.Take(*MakeF5("a"), MakeF5("b")));
+    EXPECT_TRUE(former.Take(*MakeF5("a"), MakeF5("b")));
+    EXPECT_FALSE(former.Take(*MakeF5("b"), MakeF5("b")));
+}
+
+// A device may name channels in a way of its own. Until that is known it may lose one answer.
 TEST(FormerRequests, F5AnswersThatNameAnotherChannelAreTaken) {
     struct Case {
         const char* szDevice;
-        std::vector<std::pair<int, int>> answered;  // the channel that was asked for, and the one it named
-        int nNamed;                                 // when it is asked for channel 3
-        bool bRefused = false;
+        std::array<int, 4> named;  // when it is asked for the channels 0 to 3
     };
-    const Case kCases[] = {
-        {"counts from 1", {{7, 8}, {8, 9}}, 4},      {"always says 0", {{0, 0}}, 0},
-        {"is right by chance", {{7, 8}, {8, 8}}, 4}, {"refuses with a 0", {{7, 7}}, 0, true},
-        {"repeats only what is set", {}, 4},
-    };
+    const Case kCases[] = {{"counts from 0", {0, 0, 1, 2}},
+                           {"counts from 1", {1, 2, 3, 4}},
+                           {"always says 0", {}},
+                           {"is right by chance", {3, 3, 3, 3}}};
     for (const Case& device : kCases) {
         SCOPED_TRACE(device.szDevice);
-        CFormerRequests former;
-        former.OnAnswered(MakeF5("b", 5), MakeF5("b", 5).Get());
-        former.OnAnswered(MakeF5("a", 5, "SetConfig"), MakeF5("a", 5, "SetConfig").Get());
-        for (const auto& [nAsked, nNamed] : device.answered)
-            former.OnAnswered(MakeF5("a", nAsked), MakeF5("a", nNamed).Get());
-        for (const int nChannel : {device.nNamed, 9})
-            former.OnGivenUp(MakeF5("a", nChannel), true);
-        const auto answer = CJsonF5ConfigAck::CreateWithText(
-            R"({"Request":{"OperateType":"AckGetConfig","Name":"a","Channel":)" + std::to_string(device.nNamed) + "}}");
-        answer->m_nResult = device.bRefused ? 3 : 0;
-        EXPECT_FALSE(former.Take(*answer, MakeF5("a", 3)));
+        CFormerMessages former;
+        int nLost = 0;
+        for (int i = 0; i < 100; ++i) {
+            const auto answer = MakeF5("a", device.named[i % 4]);
+            nLost += former.LosesAnswer(MakeF5("a", i % 4), i % 7 == 6 ? nullptr : answer.Get());
+        }
+        EXPECT_LE(nLost, 1);
     }
+}
 
-    // Nor is one that counts from 1 taken for another because its late answers look right.
-    CFormerRequests former;
-    former.OnGivenUp(MakeF5("a", 3), true);
-    former.OnAnswered(MakeF5("a", 4), MakeF5("a", 4).Get());
-    for (const int nChannel : {5, 9})
-        former.OnGivenUp(MakeF5("a", nChannel), true);
-    EXPECT_FALSE(former.Take(*MakeF5("a", 5), MakeF5("a", 4)));
+// Some devices leave out the operation, or call the answer to a set like that to a get.
+TEST(FormerRequests, LateF5AnswersAreKnownByTheirNames) {
+    for (const char* const szAsked : {"SetConfig", "SetLink"}) {
+        for (const char* const szTold : {"", "AckGetConfig", "AckSetLink"}) {
+            CFormerMessages former;
+            former.OnGivenUp(MakeF5("a", 1, szAsked), true);
+            const auto answer = [&](const char* szName) {
+                return CJsonF5ConfigAck::CreateWithText(std::string(R"({"Request":{"Channel":1,"Name":")") + szName +
+                                                        R"(","OperateType":")" + szTold + "\"}}");
+            };
+            EXPECT_TRUE(former.Take(*answer("a"), MakeF5("b", 1)));
+            EXPECT_FALSE(former.Take(*answer("b"), MakeF5("b", 1)));
+        }
+    }
+}
+
+// A set is asked again and gets the late answer to the first one. Its own comes behind that to a get.
+TEST(FormerRequests, ALateF5AnswerCountsForItsOwnOperation) {
+    CFormerMessages former;
+    const auto set = MakeF5("a", 1, "SetConfig");
+    former.OnGivenUp(set, true);
+    former.OnGivenUp(MakeF5("a", 1), true);
+    former.OnAnswered(set, set.Get());
+    EXPECT_TRUE(former.Take(*MakeF5("a", 1), MakeF5("b", 1)));
+    former.OnAnswered(MakeF5("b", 1), MakeF5("b", 1).Get());
+    EXPECT_TRUE(former.Take(*set, MakeF5("a", 1)));
+}
+
+TEST(FormerRequests, AChannelThatIsMissingOrZeroTellsNothing) {
+    CFormerMessages former;
+    former.OnGivenUp(MakeF5("a", 1, "SetConfig"), true);
+    const auto late = CJsonF5ConfigAck::CreateWithText(R"({"Request":{"OperateType":"AckSetConfig","Name":"a"}})");
+    EXPECT_TRUE(former.Take(*late, MakeF5("a", 1)));
+
+    former = {};
+    former.OnAnswered(MakeF5("a", 0), MakeF5("a", 0).Get());
+    EXPECT_FALSE(former.Take(*MakeF5("a", 0), MakeF5("a")));  // the whole, which some call 0
+}
+
+// Nor need they name a channel. What was refused or lost once must not cost the answers that follow.
+TEST(FormerRequests, F5AnswersWithoutAChannelAreTaken) {
+    const auto refusal = CJsonF5ConfigAck::CreateWithText("Err:unsupport");
+    const auto answer = CJsonF5ConfigAck::CreateWithText(R"({"Request":{"OperateType":"AckGetConfig","Name":"a"}})");
+    CFormerMessages former;
+    former.OnGivenUp(MakeF5("b"), true);
+    int nLost = 0;
+    for (int i = 0; i < 100; ++i)
+        nLost += former.LosesAnswer(MakeF5("a", i % 4 - 1), i % 7 == 0 ? refusal.Get() : answer.Get());
+    EXPECT_LE(nLost, 1);
+}
+
+// Some devices name channel 0 where none was asked for, and call all their answers "AckGetConfig".
+TEST(FormerRequests, Channel0InPlaceOfNoneCostsNoLaterAnswer) {
+    CFormerMessages former;
+    former.OnGivenUp(MakeF5("ignored"), true);
+    former.OnAnswered(MakeF5("a"), MakeF5("a", 0).Get());
+    EXPECT_FALSE(former.Take(*MakeF5("a", 1), MakeF5("a", 1, "SetConfig")));
+}
+
+TEST(FormerRequests, AreForgottenOnceTheyCantBeAnsweredAnyMore) {
+    Intervals().nSilenceMs = 20;
+    CFormerMessages former;
+    former.OnGivenUp(MakeF5("a"), true);
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    EXPECT_FALSE(former.Take(*MakeF5("a"), MakeF5("a", -1, "SetConfig")));  // its answer says "AckGetConfig"
+    Intervals().nSilenceMs = 60000;
+}
+
+TEST(FormerRequests, RefusalsNeedntNameAChannel) {
+    CFormerMessages former;
+    former.OnAnswered(MakeF5("a", 7), MakeF5("a", 7).Get());
+    former.OnGivenUp(MakeF5("a", 0), true);
+    const auto refusal =
+        CJsonF5ConfigAck::CreateWithText(R"({"Request":{"OperateType":"AckGetConfig","Name":"a","Channel":0}})");
+    refusal->m_nResult = 3;
+    EXPECT_FALSE(former.Take(*refusal, MakeF5("a", 3)));
+
+    former = {};
+    former.OnAnswered(MakeBlock<CDevConfigInfo>(1), MakeBlock<CDevConfigInfoAck>(1).Get());
+    former.OnGivenUp(MakeBlock<CDevConfigInfo>(0), true);
+    const auto block = CDevConfigInfoAck::Create();
+    block->m_nType = 124;
+    block->m_nResult = 1;
+    block->Encode();
+    EXPECT_FALSE(former.Take(*block, MakeBlock<CDevConfigInfo>(3)));
+
+    former = {};
+    former.OnAnswered(MakeSet(45, 1), MakeSetAck(45, 1).Get());
+    former.OnGivenUp(MakeSet(45, 0), true);
+    EXPECT_FALSE(former.Take(*MakeSetAck(45, 0, 1), MakeSet(45, 3)));
+}
+
+// What is refused as a whole can be asked for channel by channel, also where the answers name no channel.
+TEST(FormerRequests, ARefusalWithoutAChannelCostsNoAnswerOfAChannel) {
+    CFormerMessages former;
+    former.OnGivenUp(MakeF5("ignored"), true);
+    former.OnAnswered(MakeF5("a"), CJsonF5ConfigAck::CreateWithText("Err:unsupport").Get());
+    EXPECT_FALSE(former.Take(*MakeF5("a"), MakeF5("a", 0)));
+    EXPECT_TRUE(former.Take(*MakeF5("a"), MakeF5("b", 0)));
 }
 
 TEST(AnswerFence, IsNoSlowerForWhatTheDeviceDroppedBefore) {

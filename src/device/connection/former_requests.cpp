@@ -2,196 +2,138 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdint>
+#include <string_view>
+#include <utility>
 
 #include "protocol/config_messages.h"
 #include "runtime/intervals.h"
 #include "runtime/json/json.h"
 #include "runtime/text_bytes.h"
 
-using CoreFrame::CPduRef;
 using std::chrono::milliseconds;
 
 namespace {
 
-struct CF5Head {
-    std::string strName;
-    std::string strOperation;  // without "Ack"
-    int32_t nChannel = -1;
+constexpr std::string_view kBlock = "block ";
 
-    std::string GetEcho() const { return strName.empty() ? strName : strName + '\n' + std::to_string(nChannel); }
-    // Empty unless it says what is asked for.
-    std::string GetTitle() const {
-        return strName.empty() || strOperation.empty() ? std::string() : strName + '\n' + strOperation;
-    }
-};
-
-CF5Head GetF5Head(const CDvripPDU& message) {
-    CF5Head head{message.GetJsonName(), message.GetOperateType(), message.GetJsonChannel()};
-    if (!head.strName.empty()) return head;
-    const auto body = message.GetExtBuffer();  // of a request to send, which hasn't been parsed
-    CJson json;
-    json.Parse(BytesAsText(body));
-    const CJsonView request = json.View()["Request"];
-    return {request["Name"].Or(""), request["OperateType"].Or(""), request["Channel"].Or(-1)};
+std::string_view GetName(const CSubject& subject) {
+    return std::string_view(subject.strWhat).substr(0, subject.strWhat.find('\n'));  // without the operation
 }
 
-// What a message says of what is asked for, beside the key. To read a long request takes time: so both at once.
-struct CNames {
-    std::string strEcho;  // what a request and its answer have in common, empty when the message doesn't say
-    std::string strMark;  // what a late answer is known by when others have been asked since
-};
-
-CNames GetNames(const CDvripPDU& message) {
-    switch (message.GetCommand()) {
-        case CJsonF5Config::kCommand: {
-            const CF5Head head = GetF5Head(message);
-            return {head.GetEcho(), head.GetTitle()};
-        }
-        case CDevConfigInfo::kCommand:
-        case CDevConfigInfoAck::kCommand:
-        case CDevConfigSet::kCommand: {
-            // The type, and the places where a channel or an index stands.
-            std::array<uint8_t, 9> bytes{};
-            message.ReadBytes(16, bytes, kFrameHeader);
-            const std::string strEcho{static_cast<char>(bytes[0]), static_cast<char>(bytes[1]),
-                                      static_cast<char>(bytes[2]), static_cast<char>(bytes[8])};
-            // Zeros are no mark: a device that repeats nothing sends them, too.
-            return {strEcho, strEcho.find_first_not_of('\0', 1) == std::string::npos ? std::string() : strEcho};
-        }
-        default:
-            return {};
-    }
-}
-
-CNames GetNames(const CPduRef& request) {
-    const auto* const pFrame = dynamic_cast<const CDvripPDU*>(request.Get());
-    return pFrame ? GetNames(*pFrame) : CNames();
-}
-
-// The channel that an F5 answer names, -1 for none. What a refusal says there tells nothing.
-int32_t GetNamedChannel(const CDvripPDU& answer) {
-    const auto* const pF5 = dynamic_cast<const CJsonF5ConfigAck*>(&answer);
-    return pF5 && pF5->m_nResult != 0 ? -1 : answer.GetJsonChannel();
+// Whether an answer says what was asked for. Not every device repeats the operation.
+bool Names(const CSubject& told, const CSubject& asked) {
+    return !told.strWhat.empty() && asked.strWhat.starts_with(told.strWhat);
 }
 
 }  // namespace
 
-// Nobody says that a device repeats the header of a configuration request, so after an answered one that would prove
-// nothing. Nor does an F5 answer that repeated something else: the next one may look the same.
-void CFormerRequests::OnAnswered(const CPduRef& request, const CDvripPDU* pAnswer) {
-    const bool bMayComeAgain = pAnswer && pAnswer->GetCommand() == CJsonF5Config::kCommand;
-    const CNames asked = GetNames(request);
-    const CNames told = pAnswer ? GetNames(*pAnswer) : CNames();
-    const bool bAskedAgain = !bMayComeAgain && !m_bLastAnswered && !asked.strEcho.empty() && asked.strEcho == m_strLast;
-    if (bMayComeAgain) LearnNames(asked.strMark, GetNamedChannel(*pAnswer), told.strEcho == asked.strEcho);
-    // An answer that names nothing, such as a refusal, may be a late one of another. Then this one's own comes next.
-    const bool bDoubtful =
-        told.strMark != asked.strMark || (NamesChannels(told.strMark) && told.strEcho != asked.strEcho);
-    if (pAnswer && !m_givenUp.empty() && bDoubtful) Remember({asked.strMark, asked.strEcho, true});
-    if (!bMayComeAgain && !told.strMark.empty()) {
-        const bool bRepeats = told.strMark == asked.strEcho;
-        // One may have been another's answer. Two alike in a row show how the device does it.
-        if (bRepeats == m_bRepeats) m_bOwnNames = !bRepeats;
-        m_bRepeats = bRepeats;
+CSubject::CSubject(const CDvripPDU* pMessage) {
+    const uint8_t nCommand = pMessage ? pMessage->GetCommand() : 0;
+    bool bRefused = false;
+    if (nCommand == CJsonF5Config::kCommand) {
+        std::string strName = pMessage->GetJsonName();
+        std::string strOperation = pMessage->GetOperateType();  // without "Ack"
+        const auto* const pAnswer = dynamic_cast<const CJsonF5ConfigAck*>(pMessage);
+        bRefused = pAnswer && pAnswer->m_nResult != 0;
+        nPlace = pMessage->GetJsonChannel();
+        if (strName.empty()) {  // of a request to send, which hasn't been parsed
+            const auto body = pMessage->GetExtBuffer();
+            CJson json;
+            json.Parse(BytesAsText(body));
+            const CJsonView request = json.View()["Request"];
+            strName = request["Name"].Or("");
+            strOperation = request["OperateType"].Or("");
+            nPlace = request["Channel"].Or(-1);
+        }
+        if (!strName.empty()) strWhat = strName + '\n' + strOperation;
+    } else if (nCommand == CDevConfigInfo::kCommand || nCommand == CDevConfigInfoAck::kCommand ||
+               nCommand == CDevConfigSet::kCommand) {
+        // The type, and the places where a channel or an index stands.
+        std::array<uint8_t, 9> bytes{};
+        pMessage->ReadBytes(16, bytes, kFrameHeader);
+        nPlace = bytes[1] << 16 | bytes[2] << 8 | bytes[8];
+        const auto* const pSet = dynamic_cast<const CDevConfigSetAck*>(pMessage);
+        if (pSet && bytes[0] == 0 && nPlace == 0) return;  // not every device repeats what is set
+        strWhat = std::string(kBlock) + static_cast<char>(bytes[0]);
+        bRefused = (pSet ? pSet->m_nResult : bytes[3]) != 0;
     }
-    // What was given up and asked again may still get its other answer.
-    if (bAskedAgain) return;
-    m_strLast = bMayComeAgain ? asked.strEcho : std::string();
-    if (bMayComeAgain && !told.strEcho.empty() && told.strEcho != m_strLast) m_strLast.clear();
-    m_bLastAnswered = true;
-    m_lastEnd = Clock::now();
+    if (bRefused && nPlace <= 0) nPlace = kUnknown;
 }
 
-// An answer proves nothing while it may be a late one, nor does a 0: some devices always say that.
-void CFormerRequests::LearnNames(const std::string& strMark, int32_t nChannel, bool bRight) {
-    if (nChannel == -1 || (bRight && nChannel == 0) || IsGivenUp(strMark)) return;
-    m_namesChannels.try_emplace(strMark, true).first->second &= bRight;
+int CFormerRequests::GetPlaces(const std::string& strWhat) const {
+    const auto places = m_places.find(strWhat);
+    return places == m_places.end() ? 0 : places->second;
 }
 
-bool CFormerRequests::IsGivenUp(const std::string& strMark) const {
-    return std::ranges::find(m_givenUp, strMark, &CGivenUp::strMark) != m_givenUp.end();
+void CFormerRequests::Remember(CSubject asked) {
+    constexpr size_t kMost = 256;
+    if (asked.strWhat.empty()) return;
+    if (GetPlaces(asked.strWhat) < 0) asked.nPlace = CSubject::kUnknown;
+    m_former.push_back(std::move(asked));
+    if (m_former.size() > kMost) m_former.erase(m_former.begin());
+    m_formerTime = Clock::now();
 }
 
-// Whether answers to the same question about another channel can be told apart.
-bool CFormerRequests::NamesChannels(const std::string& strMark) const {
-    const auto names = m_namesChannels.find(strMark);
-    return names != m_namesChannels.end() && names->second;
+void CFormerRequests::OnGivenUp(const CSubject& asked, bool bDone) {
+    if (!bDone) m_doubtEnd = Clock::now() + milliseconds(Intervals().nSilenceMs);
+    m_answered = {};  // what was dropped as said once more may have been its own
+    Remember(asked);
 }
 
-// What the device always refuses must not push out what is really late. A late answer without a mark is taken for that
-// to the next request, whose own then comes late: so it counts, too, but once is enough.
-void CFormerRequests::Remember(const CGivenUp& former) {
-    constexpr ptrdiff_t kMostOfAKind = 64;
-    if (former.strEcho.empty() || m_bOwnNames || (former.strMark.empty() && IsGivenUp(former.strMark))) return;
-    if (std::ranges::count(m_givenUp, former.bGuess, &CGivenUp::bGuess) == kMostOfAKind) {
-        m_givenUp.erase(std::ranges::find(m_givenUp, former.bGuess, &CGivenUp::bGuess));
+void CFormerRequests::OnAnswered(const CSubject& asked, const CSubject& told) {
+    m_answered = asked;
+    // Not every device repeats the place, least of all that of a block: the next answer may say the same.
+    if (GetPlaces(asked.strWhat) < 0 || asked.strWhat.starts_with(kBlock)) m_answered.nPlace = CSubject::kUnknown;
+    m_answeredTime = Clock::now();
+    const bool bNamed = Names(told, asked);
+    const bool bPlace = told.nPlace == -1 || told.nPlace == std::max(asked.nPlace, 0);  // some say 0 for none
+    if (!m_former.empty() && !(bNamed && bPlace)) {
+        // It may have been that to another one. Then this one's own comes next, with or without a place.
+        CSubject own = asked;
+        if (own.nPlace == -1) own.nPlace = CSubject::kUnknown;
+        Remember(std::move(own));
     }
-    m_givenUp.push_back(former);
+    // A right 0 proves nothing: some devices always say that. Nor does one wrong place behind a right one.
+    if (!bNamed || told.nPlace == CSubject::kUnknown || (told.nPlace <= 0 && asked.nPlace <= 0)) return;
+    int& nPlaces = m_places[asked.strWhat];
+    nPlaces = told.nPlace == asked.nPlace ? 1 : std::max(nPlaces - 1, -1);
 }
 
-void CFormerRequests::OnGivenUp(const CPduRef& request, bool bDone) {
-    const auto now = Clock::now();
-    if (!bDone) m_doubtEnd = now + milliseconds(Intervals().nSilenceMs);
-    const CNames asked = GetNames(request);
-    Remember({asked.strMark, asked.strEcho, false});
-    m_strLast = asked.strEcho;
-    m_bLastAnswered = false;
-    m_lastEnd = now;
+bool CFormerRequests::Take(const CSubject& told, const CSubject& waits) {
+    // A device isn't silent for longer.
+    if (Clock::now() > m_formerTime + milliseconds(Intervals().nSilenceMs)) m_former.clear();
+    const bool bNamed = Names(told, waits);
+    const bool bPlace = told.nPlace == waits.nPlace || told.nPlace == CSubject::kUnknown;
+    if (told.strWhat.empty() || (bNamed && (bPlace || GetPlaces(waits.strWhat) < 0))) return false;
+    auto former = std::ranges::find(m_former, told);
+    if (former == m_former.end()) {
+        former = std::ranges::find_if(m_former, [&](const CSubject& subject) {
+            // Another name tells enough: some call the answer to a set like that to a get.
+            if (GetName(told) != GetName(waits)) return GetName(told) == GetName(subject);
+            return Names(told, subject) && (!bNamed || told.nPlace == subject.nPlace);
+        });
+    }
+    if (former == m_former.end()) return TakeRepeated(told, waits);
+    m_former.erase(former);
+    m_answered = told;  // it may come once more
+    m_answeredTime = Clock::now();
+    return true;
 }
 
-// Not for long: a device that repeats nothing may seem to answer the one before.
-void CFormerRequests::OnNextSent() {
+// Not for long: a device that names things in a way of its own may seem to answer the one before. Nor by the operation
+// alone: some call the answer to a set like that to a get.
+bool CFormerRequests::TakeRepeated(const CSubject& told, const CSubject& waits) {
     constexpr milliseconds kRemembered(5000);
-    if (std::max(m_lastEnd + kRemembered, m_doubtEnd) < Clock::now()) m_strLast.clear();
-}
-
-bool CFormerRequests::Take(const CDvripPDU& answer, const CPduRef& waits) {
-    if (m_bOwnNames) return false;
-    if (TakeGivenUp(answer, waits)) return true;
-    if (!IsForLast(answer, waits)) return false;
-    m_strLast.clear();
+    const CSubject answered = std::exchange(m_answered, {});
+    if (!Names(told, answered) || Clock::now() > m_answeredTime + kRemembered) return false;
+    if (GetName(told) != GetName(waits)) return true;
+    if (told.nPlace < 0 || told.nPlace != answered.nPlace || told.nPlace == std::max(waits.nPlace, 0)) return false;
+    --m_places[waits.strWhat];  // it may always say this: a right one makes up for it
     return true;
 }
 
-bool CFormerRequests::IsForLast(const CDvripPDU& answer, const CPduRef& waits) const {
-    if (m_strLast.empty() || GetNames(answer).strEcho != m_strLast) return false;
-    const std::string strWaits = GetNames(waits).strEcho;
-    // A device that names no channels is likelier than one that answers twice.
-    if (m_bLastAnswered && answer.GetJsonChannel() == -1 && strWaits.starts_with(answer.GetJsonName() + '\n')) {
-        return false;
-    }
-    return strWaits != m_strLast;
-}
-
-bool CFormerRequests::TakeGivenUp(const CDvripPDU& answer, const CPduRef& waits) {
-    if (m_givenUp.empty()) return false;
-    const CNames told = GetNames(answer);
-    const CNames asked = GetNames(waits);
-    const bool bSame = told.strMark == asked.strMark;  // then only the channel can tell them apart
-    const bool bApart = NamesChannels(told.strMark) && GetNamedChannel(answer) != -1 && told.strEcho != asked.strEcho;
-    if (told.strMark.empty() || (bSame && !bApart)) return false;
-    const auto givenUp = std::ranges::find_if(m_givenUp, [&](const CGivenUp& former) {
-        return former.strMark == told.strMark && (!bSame || former.strEcho == told.strEcho);
-    });
-    if (givenUp == m_givenUp.end()) return false;
-    m_givenUp.erase(givenUp);
-    if (bSame && told.strEcho == m_strLast) m_strLast.clear();  // which had one answer to come
-    return true;
-}
-
-// By its channel an F5 answer isn't always known: not every device names it. Nor does every device name a block of its
-// configuration: this one must have done so.
-bool CFormerRequests::IsToldApart(const CPduRef& request, const CPduRef& next, bool bSame) const {
-    if (bSame) return !GetNames(request).strEcho.empty();
-    const bool bNamesBlocks = m_bRepeats && !m_bOwnNames && request.Cast<CDevConfigInfo>();
-    if (!request.Cast<CJsonF5Config>() && !bNamesBlocks) return false;
-    const std::string strMark = GetNames(request).strMark;
-    const std::string strNext = GetNames(next).strMark;
-    return !strMark.empty() && strMark != strNext && (strNext.empty() || !IsGivenUp(strNext));
-}
-
-// A device isn't silent for longer.
-bool CFormerRequests::IsLongAgo() const {
-    return Clock::now() > m_lastEnd + milliseconds(Intervals().nSilenceMs);
+bool CFormerRequests::IsToldApart(const CSubject& asked, const CSubject& next) const {
+    if (asked.strWhat == next.strWhat) return asked.nPlace != next.nPlace && GetPlaces(asked.strWhat) > 0;
+    const bool bLate = std::ranges::find(m_former, next.strWhat, &CSubject::strWhat) != m_former.end();
+    return !asked.strWhat.empty() && !bLate;
 }

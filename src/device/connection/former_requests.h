@@ -1,59 +1,57 @@
-// The requests that went out before the one that waits for its answer now.
+// The requests of a line whose answers may still come, beside that to the one that waits now.
 //
-// Some answers repeat more of their requests than the key: the name, the channel. By that an answer is known that
-// belongs to one of these, because it comes late, or once more.
+// Most answers repeat what was asked for. By that one is known that belongs to a former request, because it comes late,
+// or once more. What says nothing, or something unknown, is taken for the answer to the request that waits.
 #pragma once
 
 #include <chrono>
 #include <cstdint>
-#include <deque>
 #include <map>
 #include <string>
+#include <vector>
 
 #include "protocol/dvrip_pdu.h"
 
+// What a request asks for, beside its key, and what an answer says of that.
+struct CSubject {
+    CSubject() = default;
+    explicit CSubject(const CDvripPDU* pMessage);  // to read a long one takes time
+    bool operator==(const CSubject&) const = default;
+
+    static constexpr int32_t kUnknown = -2;  // what a refusal mostly says
+
+    std::string strWhat;  // empty when it doesn't say
+    int32_t nPlace = -1;  // the channel or index, -1 for none
+};
+
 class CFormerRequests {
   public:
-    void OnAnswered(const CoreFrame::CPduRef& request, const CDvripPDU* pAnswer);
+    void OnAnswered(const CSubject& asked, const CSubject& told);
     // Its answer may still come, unless it is known that the device is done with it.
-    void OnGivenUp(const CoreFrame::CPduRef& request, bool bDone);
-    // What is known of them goes on counting for a moment only once the next one is sent.
-    void OnNextSent();
+    void OnGivenUp(const CSubject& asked, bool bDone);
 
     // Whether an answer is theirs, and not that to the request that waits. Each is taken once.
-    bool Take(const CDvripPDU& answer, const CoreFrame::CPduRef& waits);
-    // Whether answers tell a request from the next one by what they repeat. The same question needn't be told apart.
-    bool IsToldApart(const CoreFrame::CPduRef& request, const CoreFrame::CPduRef& next, bool bSame) const;
+    bool Take(const CSubject& told, const CSubject& waits);
+    // Whether a late answer to a request would be told from that to the next one.
+    bool IsToldApart(const CSubject& asked, const CSubject& next) const;
     // Whether an answer that looks right could still be theirs.
     bool IsAnswerInDoubt() const { return Clock::now() < m_doubtEnd; }
     bool IsEmpty() const {
-        return m_strLast.empty() && m_givenUp.empty() && !m_bRepeats && !m_bOwnNames && m_namesChannels.empty() &&
-               !IsAnswerInDoubt();
+        return m_former.empty() && m_answered.strWhat.empty() && m_places.empty() && !IsAnswerInDoubt();
     }
-    bool IsLongAgo() const;
 
   private:
     using Clock = std::chrono::steady_clock;
 
-    struct CGivenUp {
-        std::string strMark;  // what the answer is known by that may still come late, if by anything
-        std::string strEcho;  // its type or name, and the channel
-        bool bGuess;          // a refusal has come, which may have been another's
-    };
+    int GetPlaces(const std::string& strWhat) const;
+    void Remember(CSubject asked);
+    bool TakeRepeated(const CSubject& told, const CSubject& waits);
 
-    bool IsForLast(const CDvripPDU& answer, const CoreFrame::CPduRef& waits) const;
-    bool IsGivenUp(const std::string& strMark) const;
-    void LearnNames(const std::string& strMark, int32_t nChannel, bool bRight);
-    bool NamesChannels(const std::string& strMark) const;
-    void Remember(const CGivenUp& former);
-    bool TakeGivenUp(const CDvripPDU& answer, const CoreFrame::CPduRef& waits);
-
-    std::string m_strLast;  // what another answer to the last one would repeat
-    bool m_bLastAnswered = false;
-    bool m_bRepeats = false;   // the last answer to a configuration request said which block it was
-    bool m_bOwnNames = false;  // they name blocks in a way of their own, say from 0: that tells nothing
-    std::map<std::string, bool> m_namesChannels;  // by F5 mark: the answers have always named the right channel
-    Clock::time_point m_lastEnd;
-    std::deque<CGivenUp> m_givenUp;
+    std::vector<CSubject> m_former;
+    Clock::time_point m_formerTime;  // of the last of them
+    CSubject m_answered;             // the last one, if it was: some devices say everything twice
+    Clock::time_point m_answeredTime;
+    // How its answers name places: 1 like the request, -1 in a way of their own, say from 0, which tells nothing.
+    std::map<std::string, int> m_places;
     Clock::time_point m_doubtEnd;
 };

@@ -44,9 +44,10 @@ void CPendingRequests::Add(const Key& key, CPduRef request, Frame frame) {
                                            : CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime);
     const auto end = Clock::now() + wait;
     const bool bAwaited = request->HasSynchronize();
+    CSubject subject(dynamic_cast<const CDvripPDU*>(request.Get()));
     {
         std::lock_guard lock(m_mutex);
-        m_lines[key].waiting.push_back({std::move(request), std::move(frame), end, bAwaited});
+        m_lines[key].waiting.push_back({std::move(request), std::move(frame), std::move(subject), end, bAwaited});
     }
     SendNext(key);
 }
@@ -82,14 +83,13 @@ std::optional<CPendingRequests::Entry> CPendingRequests::TakeNext(const Key& key
             AwaitFence(key);
             return {};
         }
-        line.former.OnGivenUp(line.sent.request, bDone && bInOrder);
+        line.former.OnGivenUp(line.sent.subject, bDone && bInOrder);
         line.sent = {};
     }
     if (line.waiting.empty()) {
         if (line.former.IsEmpty()) m_lines.erase(it);
         return {};
     }
-    line.former.OnNextSent();
     line.sent = std::move(line.waiting.front());
     line.waiting.pop_front();
     line.sent.begin = now;
@@ -151,21 +151,24 @@ bool CPendingRequests::Line::IsAnswerDue() const {
 bool CPendingRequests::Line::IsLateAnswerKnown() const {
     const Entry& next = waiting.front();
     const bool bSame = sent.frame && next.frame && std::ranges::equal(sent.frame->GetBytes(), next.frame->GetBytes());
-    return former.IsToldApart(sent.request, next.request, bSame);
+    if (bSame) return !sent.subject.strWhat.empty();
+    // Not every device repeats what is set.
+    return !sent.request.Cast<CDevConfigSet>() && former.IsToldApart(sent.subject, next.subject);
 }
 
 CPduRef CPendingRequests::Take(const Key& key, const CDvripPDU* pAnswer) {
     if (key == kFenceKey) m_fence.OnAnswer(CSocketEngine::GetReadTime());
+    const CSubject told(pAnswer);
     Entry sent;
     {
         std::lock_guard lock(m_mutex);
         const auto it = m_lines.find(key);
         if (it == m_lines.end() || !it->second.IsAnswerDue()) return nullptr;
         Line& line = it->second;
-        if (pAnswer && line.former.Take(*pAnswer, line.sent.request)) return nullptr;
+        if (line.former.Take(told, line.sent.subject)) return nullptr;
         sent = std::exchange(line.sent, {});
         if (line.former.IsAnswerInDoubt()) sent.request->SetInDoubt();
-        line.former.OnAnswered(sent.request, pAnswer);
+        line.former.OnAnswered(sent.subject, told);
     }
     if (sent.bTells) m_fence.OnOtherAnswer(sent.begin, sent.end);
     SendNext(key);
@@ -190,14 +193,10 @@ void CPendingRequests::Sweep() {
     {
         const auto now = Clock::now();
         std::lock_guard lock(m_mutex);
+        // A request that has just been added is left to its own thread, or that thread's next one could overtake it.
         for (const auto& [key, line] : m_lines) {
             if (line.sent.request && line.sent.IsGivenUp(now)) givenUp.push_back(key);
         }
-        // A request that has just been added is left to its own thread, or that thread's next one could overtake it.
-        std::erase_if(m_lines, [](const auto& entry) {
-            const Line& line = entry.second;
-            return !line.sent.request && line.waiting.empty() && line.former.IsLongAgo();
-        });
     }
     for (const Key& key : givenUp)
         SendNext(key);

@@ -64,6 +64,7 @@ class CPendingRequests {
     struct Entry {
         CoreFrame::CPduRef request;
         Frame frame;
+        CSubject subject;
         Clock::time_point end;      // when its sender gives up
         bool bAwaited = false;      // by somebody who may stop waiting before
         Clock::time_point begin{};  // when it was sent
