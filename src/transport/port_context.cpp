@@ -6,7 +6,6 @@
 #include <sys/socket.h>
 
 #include <cerrno>
-#include <memory>
 
 #include "runtime/address.h"
 #include "runtime/diagnostics.h"

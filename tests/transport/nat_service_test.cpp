@@ -1,9 +1,4 @@
 // The session with the NAT-traversal service: registration, keys, queries.
-#include <dlfcn.h>
-#include <fcntl.h>
-#include <sys/stat.h>
-
-#include "simulator/test_files.h"
 #include "transport/nat_service.h"
 
 namespace {
@@ -60,16 +55,9 @@ TEST_F(NatSession, RegistersWhileALibraryIsBeingLoaded) {
     m_service.m_bSilent = true;
     ASSERT_EQ(m_nat.wq_nat_init(m_service.GetAddress(), m_service.GetPort(), "client", 0, {}), 1);
     m_nat.wq_nat_set_key(CNatService::kKey);
-    const media_test::TestFolder folder;
-    const std::string strPlugin = folder / "plugin.so";
-    ASSERT_EQ(mkfifo(strPlugin.c_str(), 0600), 0);
-    std::thread loading([&] { EXPECT_FALSE(dlopen(strPlugin.c_str(), RTLD_NOW)); });
-    CFileDescriptor plugin(open(strPlugin.c_str(), O_WRONLY));  // from here on the loader waits for the first byte
-
+    const CLibraryBeingLoaded library;
     m_service.m_bSilent = false;
     EXPECT_TRUE(Await([&] { return m_service.GetCount(kWQKeyRegistration) > 0; }));
-    plugin.Reset();
-    loading.join();
 }
 
 TEST_F(NatSession, ReadsAnEncipheredServerList) {

@@ -1,16 +1,12 @@
 #include "transport/tcp_client.h"
 
-#include <dlfcn.h>
-#include <fcntl.h>
 #include <linux/sockios.h>
 #include <sys/ioctl.h>
-#include <sys/stat.h>
 
 #include <future>
 #include <random>
 
 #include "runtime/intervals.h"
-#include "simulator/test_files.h"
 #include "transport/sdk_clients.h"
 #include "transport/test_peer.h"
 
@@ -57,18 +53,11 @@ TEST_F(TcpClientTest, CarriesFramesBothWays) {
 }
 
 TEST_F(TcpClientTest, ReceivesWhileALibraryIsBeingLoaded) {
-    const media_test::TestFolder folder;
-    const std::string strPlugin = folder / "plugin.so";
-    ASSERT_EQ(mkfifo(strPlugin.c_str(), 0600), 0);
-    std::thread loading([&] { EXPECT_FALSE(dlopen(strPlugin.c_str(), RTLD_NOW)); });
-    CFileDescriptor plugin(open(strPlugin.c_str(), O_WRONLY));  // from here on the loader waits for the first byte
-
+    const CLibraryBeingLoaded library;
     CRecorder recorder;
     const auto client = Connect(recorder);
     m_peer.Accept().Write(MakeFrame('a', 1));
     EXPECT_TRUE(recorder.AwaitLast("lost"));
-    plugin.Reset();
-    loading.join();
 }
 
 TEST_F(TcpClientTest, ReportsEachLossOnce) {

@@ -2,9 +2,12 @@
 #pragma once
 
 #include <arpa/inet.h>
+#include <dlfcn.h>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <poll.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <atomic>
@@ -18,6 +21,7 @@
 #include "message/inner_messages.h"
 #include "message/inner_parser.h"
 #include "simulator/await.h"
+#include "simulator/test_files.h"
 #include "transport/connection.h"
 #include "transport/socket_calls.h"
 #include "transport/socket_engine.h"
@@ -41,6 +45,26 @@ inline Bytes Join(std::initializer_list<Bytes> frames) {
         joined.insert(joined.end(), frame.begin(), frame.end());
     return joined;
 }
+
+// While it lives another thread loads a library, and holds the dynamic loader's lock.
+class CLibraryBeingLoaded {
+  public:
+    CLibraryBeingLoaded() {
+        const std::string strPath = m_folder / "plugin.so";
+        EXPECT_EQ(mkfifo(strPath.c_str(), 0600), 0);
+        m_loading = std::thread([strPath] { EXPECT_FALSE(dlopen(strPath.c_str(), RTLD_NOW)); });
+        m_file = CFileDescriptor(open(strPath.c_str(), O_WRONLY));  // from here on the loader waits for the first byte
+    }
+    ~CLibraryBeingLoaded() {
+        m_file.Reset();
+        m_loading.join();
+    }
+
+  private:
+    const media_test::TestFolder m_folder;
+    std::thread m_loading;
+    CFileDescriptor m_file;
+};
 
 class CTestPdu : public CoreFrame::CInnerProtocolStack {
   public:
