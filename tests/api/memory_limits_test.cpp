@@ -68,6 +68,7 @@ class CFlood {
     size_t CountPieces() const { return m_nPieces; }
 
     CSimulatedDevice m_device;
+    const media_test::TestFolder m_folder;  // for files that are written until the logout
 
   private:
     // The first ones may come before there is a callback, and are never taken.
@@ -118,10 +119,9 @@ void FetchAlarm(CFlood& flood, int32_t lLoginID) {
         if (request.Get8(17) == 0) flood.Send(request.m_nLink, piece);
         return CFrames();
     });
-    const media_test::TestFolder folder;
     const uint32_t alarm[] = {77, 0, 0, 0, 0, 1, 2};
     const AlarmDownloadOptions options{};
-    const std::string strFolder = folder / "alarm";
+    const std::string strFolder = flood.m_folder / "alarm";
     QVNET_IVA_DownloadFileEx(lLoginID, strFolder.c_str(), alarm, TakeSlowly, nullptr, nullptr, &options);
 }
 
