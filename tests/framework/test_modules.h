@@ -34,11 +34,13 @@ class CTestModule : public Base {
     using Base::Base;
     void Stop() override { m_bStopped = true; }
     void DealPdu(const CPduRef& pdu) override {
+        {
+            std::lock_guard lock(m_mutex);
+            m_received.push_back(pdu);
+        }
         if (const auto request = pdu.Cast<IDvripRequst>(); request && m_bAnswers) {
             this->PostPdu(request->CreateAck(0), pdu);
         }
-        std::lock_guard lock(m_mutex);
-        m_received.push_back(pdu);
     }
     std::vector<CPduRef> GetReceived() const {
         std::lock_guard lock(m_mutex);
