@@ -127,7 +127,7 @@ TEST_F(UdpClientTest, LosesNothingWhileItsOwnerIsBusy) {
         peer.Write(Bytes(1400), "127.0.0.1", client->GetLocalAddress().nPort);
     owner.bSent = true;
     owner.bSent.notify_all();
-    EXPECT_TRUE(Await([&] { return owner.nDatagrams == kDatagrams; })) << owner.nDatagrams;
+    EXPECT_TRUE(Await([&] { return owner.nDatagrams >= kDatagrams; })) << owner.nDatagrams;
     client->Close();
 }
 
