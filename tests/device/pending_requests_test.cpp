@@ -330,6 +330,42 @@ TEST(FormerRequests, LateF5AnswersAreKnownByTheChannelOrNone) {
     }
 }
 
+// One setting is read as a whole, of channel 0, which the device refuses, and of channel 1. Late refusals go to the
+// wrong ones: soon afterwards each gets its own answer again.
+TEST(FormerRequests, LateRefusalsDoNotShiftAChannelsAnswersForGood) {
+    const auto refusal = CJsonF5ConfigAck::CreateWithText("Err:unsupport");
+    refusal->m_nResult = 3;
+    CFormerMessages former;
+    std::deque<int> due;
+    const auto read = [&](int nChannel) {  // returns whose answer it was
+        for (due.push_back(nChannel); !due.empty();) {
+            const int nAnswered = due.front();
+            due.pop_front();
+            const CFormerMessages::Message answer =
+                nAnswered == 0 ? CFormerMessages::Message(refusal) : MakeF5("a", nAnswered);
+            if (former.Take(*answer, MakeF5("a", nChannel))) continue;
+            former.OnAnswered(MakeF5("a", nChannel), answer.Get());
+            return nAnswered;
+        }
+        former.OnGivenUp(MakeF5("a", nChannel), true);
+        return nChannel;
+    };
+    read(1);
+    for (const int nChannel : {0, 0, 0, 1, 1, 1, -1, -1}) {
+        due.push_back(nChannel);
+        former.OnGivenUp(MakeF5("a", nChannel), true);
+    }
+    int nWrong = 0;
+    for (int i = 0; i < 90; ++i) {
+        const int nChannel = i % 3 - 1;
+        for (int nTries = 0, nAnswered = 0; nAnswered == 0 && nTries < 3; ++nTries) {
+            nAnswered = read(nChannel);
+            nWrong += i >= 30 && nAnswered != nChannel;
+        }
+    }
+    EXPECT_EQ(nWrong, 0);
+}
+
 TEST(FormerRequests, ALateAnswerThatComesTwiceIsDroppedTwice) {
     CFormerMessages former;
     former.OnGivenUp(MakeBlock<CDevConfigInfo>(1), true);

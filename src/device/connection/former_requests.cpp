@@ -86,7 +86,9 @@ void CFormerRequests::OnAnswered(const CSubject& asked, const CSubject& told) {
     if (GetPlaces(asked.strWhat) < 0 || asked.strWhat.starts_with(kBlock)) m_answered.nPlace = CSubject::kUnknown;
     m_answeredTime = Clock::now();
     const bool bNamed = Names(told, asked);
-    const bool bPlace = told.nPlace == -1 || told.nPlace == std::max(asked.nPlace, 0);  // some say 0 for none
+    const bool bNamesPlaces = GetPlaces(asked.strWhat) > 0;
+    const bool bPlace = told.nPlace == std::max(asked.nPlace, 0) ||  // some say 0 for none
+                        (told.nPlace == -1 && (asked.nPlace == -1 || !bNamesPlaces));
     if (!m_former.empty() && !(bNamed && bPlace)) {
         // It may have been that to another one. Then this one's own comes next, with or without a place.
         CSubject own = asked;
@@ -95,6 +97,8 @@ void CFormerRequests::OnAnswered(const CSubject& asked, const CSubject& told) {
     }
     // A right 0 proves nothing: some devices always say that. Nor does one wrong place behind a right one.
     if (!bNamed || told.nPlace == CSubject::kUnknown || (told.nPlace <= 0 && asked.nPlace <= 0)) return;
+    // Nor does a place where none was asked for, or none where one was, once the device has named one: that came late.
+    if (bNamesPlaces && std::min(told.nPlace, asked.nPlace) == -1) return;
     int& nPlaces = m_places[asked.strWhat];
     nPlaces = told.nPlace == asked.nPlace ? 1 : std::max(nPlaces - 1, -1);
 }
