@@ -73,7 +73,7 @@ TEST_F(Stream, ArrivesInOrderWhileItIsHeldAndReleased) {
     EXPECT_TRUE(Await([&] { return m_module->GetCount() == sent.size(); }));
     EXPECT_EQ(m_module->GetReceived(), sent);
     EXPECT_FALSE(m_module->m_bOverlap);
-    EXPECT_TRUE(Await([&] { return m_module->m_nPopped == 0; }));
+    EXPECT_LE(m_module->m_nPopped, 1);  // that of the last message, when the queue was held behind it
 }
 
 TEST_F(Stream, CanBeHeldPausedAndCleared) {
