@@ -81,14 +81,14 @@ void CFormerRequests::OnGivenUp(const CSubject& asked, bool bDone) {
 }
 
 void CFormerRequests::OnAnswered(const CSubject& asked, const CSubject& told) {
+    const int nPlaces = GetPlaces(asked.strWhat);
     m_answered = asked;
     // Not every device repeats the place, least of all that of a block: the next answer may say the same.
-    if (GetPlaces(asked.strWhat) < 0 || asked.strWhat.starts_with(kBlock)) m_answered.nPlace = CSubject::kUnknown;
+    if (nPlaces < 0 || asked.strWhat.starts_with(kBlock)) m_answered.nPlace = CSubject::kUnknown;
     m_answeredTime = Clock::now();
     const bool bNamed = Names(told, asked);
-    const bool bNamesPlaces = GetPlaces(asked.strWhat) > 0;
     const bool bPlace = told.nPlace == std::max(asked.nPlace, 0) ||  // some say 0 for none
-                        (told.nPlace == -1 && (asked.nPlace == -1 || !bNamesPlaces));
+                        (told.nPlace == -1 && (asked.nPlace == -1 || nPlaces <= 0));
     if (!m_former.empty() && !(bNamed && bPlace)) {
         // It may have been that to another one. Then this one's own comes next, with or without a place.
         CSubject own = asked;
@@ -98,9 +98,8 @@ void CFormerRequests::OnAnswered(const CSubject& asked, const CSubject& told) {
     // A right 0 proves nothing: some devices always say that. Nor does one wrong place behind a right one.
     if (!bNamed || told.nPlace == CSubject::kUnknown || (told.nPlace <= 0 && asked.nPlace <= 0)) return;
     // Nor does a place where none was asked for, or none where one was, once the device has named one: that came late.
-    if (bNamesPlaces && std::min(told.nPlace, asked.nPlace) == -1) return;
-    int& nPlaces = m_places[asked.strWhat];
-    nPlaces = told.nPlace == asked.nPlace ? 1 : std::max(nPlaces - 1, -1);
+    if (nPlaces > 0 && std::min(told.nPlace, asked.nPlace) == -1) return;
+    m_places[asked.strWhat] = told.nPlace == asked.nPlace ? 1 : std::max(nPlaces - 1, -1);
 }
 
 bool CFormerRequests::Take(const CSubject& told, const CSubject& waits) {
