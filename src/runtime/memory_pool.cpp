@@ -85,6 +85,7 @@ CMemeryPool::Blocks CMemeryPool::MakeBlocks(int32_t nClass, size_t nCapacity) {
     const size_t nMapped = blocks.size() * nCapacity;
     void* const pMapped = mmap(nullptr, nMapped, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (pMapped == MAP_FAILED) throw std::bad_alloc();
+    madvise(pMapped, nMapped, MADV_NOHUGEPAGE);  // a large block of which little is used would take 2 MiB at once
     const std::shared_ptr<uint8_t> pMemory(static_cast<uint8_t*>(pMapped),
                                            [nMapped](uint8_t* p) { munmap(p, nMapped); });
     uint8_t* pData = pMemory.get() + nMapped;

@@ -1,10 +1,9 @@
 // What waits for a slow callback stays within its limit, measured by the memory that the process really takes.
-#include <fstream>
-
 #include "api/api_test.h"
 #include "qvnet/alarm_messages.h"
 #include "qvnet/analytics_files.h"
 #include "qvnet/trans_channels.h"
+#include "runtime/resident_memory.h"
 #include "runtime/settings.h"
 #include "simulator/alarm_source.h"
 #include "simulator/echo_channels.h"
@@ -18,12 +17,6 @@ constexpr size_t kMiB = 1 << 20;
 constexpr size_t kPiece = 132000;  // just too large for a power of two
 constexpr size_t kLimit = 64 * kMiB;
 constexpr const char* kSettings[] = {"stream.limit", "alarms.limit"};
-
-size_t GetResidentBytes() {
-    size_t nTotal = 0, nResident = 0;
-    std::ifstream("/proc/self/statm") >> nTotal >> nResident;
-    return nResident * static_cast<size_t>(getpagesize());
-}
 
 // Of any kind.
 std::atomic<bool> s_bSlow{true};

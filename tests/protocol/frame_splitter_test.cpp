@@ -6,6 +6,7 @@
 #include <ctime>
 #include <random>
 
+#include "runtime/resident_memory.h"
 #include "simulator/media_frames.h"
 
 namespace {
@@ -175,6 +176,25 @@ TEST_F(FrameSplitterTest, KeepsAFrameInPlaceWhileMoreComesIn) {
     ASSERT_EQ(Get(), FrameSplitter_Ok);
     EXPECT_EQ(m_frame.nSequence, 2U);
     EXPECT_EQ(Bytes(m_frame.pFrame, m_frame.pFrame + m_frame.nFrameLength), second);
+}
+
+// Splitters come and go with the recordings, for months, and what the application allocates meanwhile lies behind them.
+TEST_F(FrameSplitterTest, GivesTheSystemItsMemoryBack) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "a sanitizer keeps what is freed, or takes memory of its own for it";
+#endif
+    FrameSplitter_Destroy(m_pSplitter);  // once such a block has been freed, the heap keeps the next ones
+    const Bytes piece(1 << 20);
+    std::vector<FrameSplitterPtr> splitters(16);
+    std::vector<std::unique_ptr<uint8_t[]>> others;
+    for (FrameSplitterPtr& pSplitter : splitters) {
+        ASSERT_EQ(FrameSplitter_Create(pSplitter), FrameSplitter_Ok);
+        FrameSplitter_InputData(pSplitter.get(), piece.data(), piece.size());
+        others.push_back(std::make_unique_for_overwrite<uint8_t[]>(piece.size()));
+    }
+    const size_t nFilled = GetResidentBytes();
+    splitters.clear();
+    EXPECT_LT(GetResidentBytes() + 12 * piece.size(), nFilled);
 }
 
 TEST_F(FrameSplitterTest, AnswersWrongCalls) {

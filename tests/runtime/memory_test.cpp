@@ -1,10 +1,8 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstring>
-#include <fstream>
 #include <string>
 
 #include "runtime/auto_buffer.h"
@@ -12,6 +10,7 @@
 #include "runtime/byte_writer.h"
 #include "runtime/memory_pool.h"
 #include "runtime/ref_ptr.h"
+#include "runtime/resident_memory.h"
 
 // The heap is the application's: to trim it holds up everybody who allocates.
 extern "C" int malloc_trim(size_t) noexcept {
@@ -78,12 +77,6 @@ TEST(MemoryPool, HandsOutZeroedBlocksOfTheRightClass) {
     EXPECT_EQ(again->GetBuffer(), pFirst);
     EXPECT_TRUE(std::all_of(pFirst, pFirst + 7100, [](uint8_t byte) { return byte == 0; }));
     EXPECT_FALSE(CMemeryPool::GetInstance().Alloc(SIZE_MAX));
-}
-
-size_t GetResidentBytes() {
-    size_t nTotal = 0, nResident = 0;
-    std::ifstream("/proc/self/statm") >> nTotal >> nResident;
-    return nResident * static_cast<size_t>(getpagesize());
 }
 
 TEST(MemoryPool, GivesTheSystemWhatABacklogLeaves) {

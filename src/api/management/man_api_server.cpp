@@ -1,6 +1,7 @@
 #include "api/management/man_api_server.h"
 
 #include <array>
+#include <cstdlib>
 #include <cstring>
 
 #include "api/f6/log_searches.h"
@@ -82,7 +83,8 @@ void CManApiServer::Stop() {
         CSDKDataCenterEx::DestroyInstance();
     }
     ShutdownPlayer();
-    AAC_EncFreeIdle();
+    // Not yet: they serve the next start. Only leak checkers need it, which don't find what encoders hold.
+    [[maybe_unused]] static const int nRegistered = std::atexit(AAC_EncFreeIdle);
     CMediaApiServer::GetInstance().Reset();
     CLogSearches::GetInstance().Reset();
     CloseLogFile();

@@ -52,7 +52,7 @@ int32_t AAC_EncOpen(AACEncContextPtr& pContext, uint32_t nSampleRate, uint32_t n
                     AACDecoderKind kind);
 
 void AAC_EncClose(AACEncContextPtr& pContext);
-// Frees the encoders of closed contexts, which wait for others. When the library stops.
+// Frees the encoders of closed contexts, which wait for others. When the process ends.
 void AAC_EncFreeIdle();
 
 // Adds audio as the device sent it. Returns 0, or -1 when there is no context or no room: between two encodes it takes

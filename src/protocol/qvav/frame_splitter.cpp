@@ -9,18 +9,19 @@
 #include "protocol/qvav/frame_format.h"
 #include "runtime/byte_reader.h"
 #include "runtime/date_time.h"
+#include "runtime/memory_pool.h"
 
 // Frames are returned where they lie in the input, without another copy. When the buffer has no room left at its end,
 // what still waits moves to the start: of the other buffer when the caller may still look at a frame in this one.
 struct FrameSplitter {
-    std::unique_ptr<uint8_t[]> pInput;
-    std::unique_ptr<uint8_t[]> pOther;
+    AX_OS::CRefPtr<CMemeryBlock> input;
+    AX_OS::CRefPtr<CMemeryBlock> other;
     size_t nRead = 0;
     size_t nWrite = 0;
-    bool bFrameInUse = false;  // the frame last returned lies in pInput
+    bool bFrameInUse = false;  // the frame last returned lies in input
 
     size_t GetCount() const { return nWrite - nRead; }
-    const uint8_t* GetData() const { return pInput.get() + nRead; }
+    const uint8_t* GetData() const { return input->GetBuffer() + nRead; }
 };
 
 namespace {
@@ -29,14 +30,22 @@ constexpr size_t kMinFrame = 48;
 // Room for twice what may wait: however slowly that shrinks, as much comes in as is moved to the start.
 constexpr size_t kBufferSize = 2 * kFrameSplitterCapacity;
 
+// The pool takes so large a block from the system and gives it back. On the heap those that come and go with each
+// recording would leave ever more pages behind.
+AX_OS::CRefPtr<CMemeryBlock> MakeBuffer() try {
+    return CMemeryPool::GetInstance().AllocForOverwrite(kBufferSize);
+} catch (const std::bad_alloc&) {
+    return nullptr;
+}
+
 void MoveToStart(FrameSplitter& splitter) {
     const size_t nCount = splitter.GetCount();
     if (splitter.bFrameInUse) {
-        std::memcpy(splitter.pOther.get(), splitter.GetData(), nCount);
-        std::swap(splitter.pInput, splitter.pOther);
+        std::memcpy(splitter.other->GetBuffer(), splitter.GetData(), nCount);
+        std::swap(splitter.input, splitter.other);
         splitter.bFrameInUse = false;
     } else {
-        std::memmove(splitter.pInput.get(), splitter.GetData(), nCount);
+        std::memmove(splitter.input->GetBuffer(), splitter.GetData(), nCount);
     }
     splitter.nRead = 0;
     splitter.nWrite = nCount;
@@ -183,10 +192,10 @@ void FrameSplitterCloser::operator()(FrameSplitter* pSplitter) const {
 uint32_t FrameSplitter_Create(FrameSplitterPtr& pSplitter) {
     FrameSplitterPtr pNew(new (std::nothrow) FrameSplitter);
     if (!pNew) return FrameSplitter_NoContext;
-    pNew->pOther.reset(new (std::nothrow) uint8_t[kBufferSize]);
-    if (!pNew->pOther) return FrameSplitter_NoFrameBuffer;
-    pNew->pInput.reset(new (std::nothrow) uint8_t[kBufferSize]);
-    if (!pNew->pInput) return FrameSplitter_NoInputBuffer;
+    pNew->other = MakeBuffer();
+    if (!pNew->other) return FrameSplitter_NoFrameBuffer;
+    pNew->input = MakeBuffer();
+    if (!pNew->input) return FrameSplitter_NoInputBuffer;
     pSplitter = std::move(pNew);
     return FrameSplitter_Ok;
 }
@@ -208,7 +217,7 @@ uint32_t FrameSplitter_InputData(FrameSplitter* pSplitter, const void* pData, si
     // Moving little things early keeps a small stream within a small part of the buffer, which stays in the cache.
     const bool bCheap = !splitter.bFrameInUse && splitter.nRead >= 4 * splitter.GetCount();
     if (bCheap || splitter.nWrite + nTaken > kBufferSize) MoveToStart(splitter);
-    std::memcpy(splitter.pInput.get() + splitter.nWrite, pTaken, nTaken);
+    std::memcpy(splitter.input->GetBuffer() + splitter.nWrite, pTaken, nTaken);
     splitter.nWrite += nTaken;
     return FrameSplitter_Ok;
 }
@@ -223,7 +232,7 @@ uint32_t FrameSplitter_GetFrame(FrameSplitter* pSplitter, FrameInfo* pInfo) {
         if (splitter.GetCount() < kMinFrame || !FrameSplitter_SearchTag(splitter) || splitter.GetCount() < kMinFrame) {
             return FrameSplitter_NeedData;
         }
-        uint8_t* pFrame = splitter.pInput.get() + splitter.nRead;
+        uint8_t* pFrame = splitter.input->GetBuffer() + splitter.nRead;
         const size_t nLength = std::max<size_t>(CByteReader(pFrame, kMinFrame).U32At(12), kMinFrame);
         if (nLength <= kFrameSplitterCapacity) {
             if (nLength > splitter.GetCount()) return FrameSplitter_Incomplete;
