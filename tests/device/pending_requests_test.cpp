@@ -461,6 +461,15 @@ TEST(FormerRequests, Channel0InPlaceOfNoneCostsNoLaterAnswer) {
     EXPECT_FALSE(former.Take(*MakeF5("a", 1), MakeF5("a", 1, "SetConfig")));
 }
 
+// Nor does none where one was asked for, unless the whole is late.
+TEST(FormerRequests, AMissingChannelCostsNoLaterAnswer) {
+    CFormerMessages former;
+    former.OnGivenUp(MakeF5("ignored"), true);
+    const auto answer = CJsonF5ConfigAck::CreateWithText(R"({"Request":{"OperateType":"AckGetConfig","Name":"a"}})");
+    former.OnAnswered(MakeF5("a", 1), answer.Get());
+    EXPECT_FALSE(former.Take(*answer, MakeF5("a", 1, "SetConfig")));
+}
+
 TEST(FormerRequests, AreForgottenOnceTheyCantBeAnsweredAnyMore) {
     Intervals().nSilenceMs = 20;
     CFormerMessages former;
@@ -501,6 +510,38 @@ TEST(FormerRequests, ARefusalWithoutAChannelCostsNoAnswerOfAChannel) {
     former.OnAnswered(MakeF5("a"), CJsonF5ConfigAck::CreateWithText("Err:unsupport").Get());
     EXPECT_FALSE(former.Take(*MakeF5("a"), MakeF5("a", 0)));
     EXPECT_TRUE(former.Take(*MakeF5("a"), MakeF5("b", 0)));
+}
+
+// The one that went to a question for the whole. What comes next may be that whole, or name no channel.
+TEST(FormerRequests, ALateRefusalDoesNotShiftAllAnswers) {
+    CFormerMessages former;
+    former.OnGivenUp(MakeF5("a", 3), true);
+    former.OnAnswered(MakeF5("a"), CJsonF5ConfigAck::CreateWithText("Err:unsupport").Get());
+    EXPECT_FALSE(former.Take(*MakeF5("a"), MakeF5("a", 4)));
+    former.OnAnswered(MakeF5("a", 4), MakeF5("a").Get());
+    EXPECT_TRUE(former.Take(*MakeF5("a", 4), MakeF5("a", 5)));
+}
+
+// Some devices leave out channel 0, or the channel of what is set. Such a late answer went to channel 2, whose own
+// comes after that of channel 1.
+TEST(FormerRequests, ALateAnswerWithoutItsChannelDoesNotShiftAllAnswers) {
+    for (const bool bSet : {false, true}) {
+        CFormerMessages former;
+        if (bSet) former.OnAnswered(MakeF5("a", 1), MakeF5("a", 1).Get());
+        former.OnGivenUp(bSet ? MakeF5("a", 1, "SetConfig") : MakeF5("a", 0), true);
+        former.OnGivenUp(MakeF5("a", 1), true);
+        former.OnAnswered(MakeF5("a", 2), MakeF5("a").Get());
+        EXPECT_TRUE(former.Take(*MakeF5("a", 1), MakeF5("a", 3)));
+        EXPECT_TRUE(former.Take(*MakeF5("a", 2), MakeF5("a", 3))) << bSet;
+    }
+}
+
+// Some devices say it twice, and the second one may go to the question for a channel.
+TEST(FormerRequests, ARepeatedWholeDoesNotHideThatChannelsAreNamed) {
+    CFormerMessages former;
+    former.OnAnswered(MakeF5("a", 1), MakeF5("a", 1).Get());
+    former.OnAnswered(MakeF5("a", 2), MakeF5("a").Get());
+    EXPECT_TRUE(former.IsToldApart(MakeF5("a", 2), MakeF5("a", 3)));
 }
 
 TEST(AnswerFence, IsNoSlowerForWhatTheDeviceDroppedBefore) {

@@ -87,8 +87,11 @@ void CFormerRequests::OnAnswered(const CSubject& asked, const CSubject& told) {
     if (nPlaces < 0 || asked.strWhat.starts_with(kBlock)) m_answered.nPlace = CSubject::kUnknown;
     m_answeredTime = Clock::now();
     const bool bNamed = Names(told, asked);
+    // Without a place it may be that to a former one for the whole, or for channel 0, which some leave out.
+    const bool bFormer = std::ranges::any_of(
+        m_former, [&](const CSubject& subject) { return subject.nPlace <= 0 && Names(told, subject); });
     const bool bPlace = told.nPlace == std::max(asked.nPlace, 0) ||  // some say 0 for none
-                        (told.nPlace == -1 && (asked.nPlace == -1 || nPlaces <= 0));
+                        (told.nPlace == -1 && (asked.nPlace == -1 || (nPlaces <= 0 && !bFormer)));
     if (!m_former.empty() && !(bNamed && bPlace)) {
         // It may have been that to another one. Then this one's own comes next, with or without a place.
         CSubject own = asked;
@@ -97,8 +100,9 @@ void CFormerRequests::OnAnswered(const CSubject& asked, const CSubject& told) {
     }
     // A right 0 proves nothing: some devices always say that. Nor does one wrong place behind a right one.
     if (!bNamed || told.nPlace == CSubject::kUnknown || (told.nPlace <= 0 && asked.nPlace <= 0)) return;
-    // Nor does a place where none was asked for, or none where one was, once the device has named one: that came late.
-    if (nPlaces > 0 && std::min(told.nPlace, asked.nPlace) == -1) return;
+    // Nor does a place where none was asked for, or none where one was, once the device has named one, or while others
+    // may come late.
+    if ((nPlaces > 0 || !m_former.empty()) && std::min(told.nPlace, asked.nPlace) == -1) return;
     m_places[asked.strWhat] = told.nPlace == asked.nPlace ? 1 : std::max(nPlaces - 1, -1);
 }
 
