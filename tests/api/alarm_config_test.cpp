@@ -1,4 +1,5 @@
 // The configuration of alarms: which bytes are read, which are changed, and that all others stay.
+#include <atomic>
 #include <cstring>
 #include <memory>
 
@@ -415,6 +416,9 @@ TEST_F(WideAlarmsTest, SomeWritesHaveWaitsOfTheirOwn) {
         EXPECT_EQ(QVNET_GetLastError(), kFailed);
     }
     EXPECT_LT(std::chrono::steady_clock::now() - start, 60s);
+    m_device.StopDisturbing();
+    m_device.Disturb(SheetOf(kWrite, 6), {.delay = 1200ms});
+    EXPECT_EQ(QVNET_SetDevConfig(m_lLoginID, QVNET_CONFIG_ALARM_248, 0, &entry, sizeof(entry), 500), 1);
 }
 
 TEST_F(WideAlarmsTest, SendsNothingWithoutTheRight) {
@@ -584,6 +588,54 @@ TEST_F(NarrowAlarmsTest, SourcesHaveTheFormOfTheAnswer) {
     m_device.Disturb(kRead, {.bodySize = 1000});
     EXPECT_EQ(SetOne(QVNET_CONFIG_ALARM_259, one), kFailed);
     EXPECT_EQ(SetOne(QVNET_CONFIG_ALARM_260, many), kFailed);
+}
+
+// One that is only slow at the login tells them later. Both have other alarms too.
+TEST_F(WideAlarmsTest, TellASlowDeviceFromOneThatNeverTellsItsInputs) {
+    for (const bool bSlow : {true, false}) {
+        m_device.Disturb({0xA4, 1}, {.nCopies = 0}, bSlow ? 2 : INT32_MAX);
+        const int32_t lLoginID = LogIn(m_device);
+        m_device.ForgetRequests();
+        uint32_t nReturned = 0;
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(QVNET_GetDevConfig(lLoginID, QVNET_CONFIG_ALARMS, -1, &m_all, sizeof(m_all), &nReturned, 2000),
+                      1);
+        }
+        EXPECT_EQ(QVNET_SetDevConfig(lLoginID, QVNET_CONFIG_ALARMS, -1, &m_all, sizeof(m_all), 2000), 1);
+        EXPECT_EQ(m_device.CountRequests({0xA4, 1}), bSlow ? 1U : 2U);
+        EXPECT_EQ(m_device.CountRequests(BlockOf(kWrite, 243)), bSlow ? 1U : 0U);
+        EXPECT_EQ(m_device.CountRequests(BlockOf(kWrite, 252)), 1U);
+    }
+}
+
+// It takes longer for them than the callers wait for each answer, and answers nothing else meanwhile.
+TEST_F(WideAlarmsTest, ADeviceThatIsAlwaysSlowWithItsInputsTellsThem) {
+    m_device.On({0xA4, 1}, [this](const CDeviceRequest& request) {
+        std::this_thread::sleep_for(1200ms);
+        return m_device.AnswerItself(request);
+    });
+    const int32_t lLoginID = LogIn(m_device);
+    uint32_t nReturned = 0;
+    EXPECT_EQ(QVNET_GetDevConfig(lLoginID, QVNET_CONFIG_ALARMS, -1, &m_all, sizeof(m_all), &nReturned, 500), 1);
+    EXPECT_NE(m_all.stAlarm243[0].dwSupportActions, 0U);
+}
+
+TEST_F(WideAlarmsTest, ASlowDeviceTellsItsInputsToAllThreads) {
+    m_device.Disturb({0xA4, 1}, {.delay = 2500ms});
+    const int32_t lLoginID = LogIn(m_device);
+    std::vector<std::thread> threads;
+    std::atomic<int> nShown = 0;
+    for (int i = 0; i < 8; ++i) {
+        threads.emplace_back([&] {
+            const auto pAll = std::make_unique<QVNET_ALARM_CFG>();
+            uint32_t nReturned = 0;
+            QVNET_GetDevConfig(lLoginID, QVNET_CONFIG_ALARMS, -1, pAll.get(), sizeof(*pAll), &nReturned, 3000);
+            nShown += pAll->stAlarm243[0].dwSupportActions != 0 ? 1 : 0;
+        });
+    }
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(nShown, 8);
 }
 
 TEST_F(NarrowAlarmsTest, PassesABlockToTheChannelThatItNames) {

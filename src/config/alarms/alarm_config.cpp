@@ -4,6 +4,7 @@
 #include <type_traits>
 
 #include "config/alarms/alarm_block.h"
+#include "device/requests/login_caps.h"
 
 static_assert(offsetof(QVNET_ALARM_CFG, stAlarm246) == 108548);
 static_assert(offsetof(QVNET_ALARM_CFG, stAlarm247) == 249988);
@@ -160,12 +161,14 @@ bool CarrySections(const CConfigCall& call, Config& config, Carry carry) {
 }  // namespace
 
 uint32_t GetAlarmCfg(const CConfigCall& call, QVNET_ALARM_CFG& config) {
+    if (MayHaveUntoldInputs(call.nLoginID, *call.device)) return QVNET_ERROR_NO_ANSWER;
     const auto get = [&](const CAlarmType& type, auto& entries) { return GetSection(call, type, entries); };
     return ResultOf(CarrySections(call, config, get) && GetAlarms249To251(call, config.stAlarm251) &&
                     GetSingle(call, kAlarm252, config.stAlarm252));
 }
 
 uint32_t SetAlarmCfg(const CConfigCall& call, const QVNET_ALARM_CFG& config) {
+    if (MayHaveUntoldInputs(call.nLoginID, *call.device)) return QVNET_ERROR_NO_ANSWER;
     const auto set = [&](const CAlarmType& type, const auto& entries) { return SetSection(call, type, entries); };
     return ResultOf(CarrySections(call, config, set) && SetAlarms249To251(call, config.stAlarm251) &&
                     SetSingle(call, kAlarm252, config.stAlarm252));

@@ -11,8 +11,6 @@ static_assert(offsetof(QVNET_REGION_CHANNEL_CFG, stuHandler) == 2212);
 
 namespace {
 
-constexpr uint32_t kSingleSheetWaitMs = 1000;
-
 // An answer may have so many bytes for each input or channel, of which at least 16 count.
 constexpr size_t kAmpleRoom = 1180;
 size_t RoomFor(const CConfigCall& call, const CAlarmType& type, size_t nEach) {
@@ -45,7 +43,7 @@ uint32_t SetAlarms(const CConfigCall& call, const CAlarmType& type, std::span<co
     }
     block.Write(entries, ScopeOfDevice(call), call.nFirst);
     if (const uint32_t nError = block.Setup(kAlarmWriteWaitMs)) return nError;
-    const uint32_t nWaitMs = call.nChannel >= 0 ? kSingleSheetWaitMs : call.nWaitMs;
+    const uint32_t nWaitMs = call.nChannel >= 0 ? kAlarmWriteWaitMs : call.nWaitMs;
     return FailureAs(SetupSchedules(call.Waiting(nWaitMs), type.eSheets, entries, call.nFirst), QVNET_ERROR_FAILED);
 }
 

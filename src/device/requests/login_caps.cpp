@@ -11,6 +11,7 @@
 
 #include "device/requests/device_requests.h"
 #include "device/requests/f6_message_calls.h"
+#include "device/requests/reading_before_writing.h"
 #include "f5/network_access.h"
 #include "f6/capabilities.h"
 #include "f6/device_information.h"
@@ -52,6 +53,7 @@ class CLoginCaps {
     void Run(const CDvripLoginAck& answer);
     void QueryF6();
     void QueryIdentity(const CDeviceEvent& event);
+    uint32_t QueryAttributesWithin(uint32_t nWaitMs);
 
   private:
     using Query = void (CLoginCaps::*)();
@@ -172,17 +174,21 @@ void CLoginCaps::TakeAnswer(const CDvripLoginAck& answer) {
 }
 
 void CLoginCaps::QueryAttributes() {
+    NoteLate(QueryAttributesWithin(kWaitMs), &CLoginCaps::QueryAttributes);
+}
+
+uint32_t CLoginCaps::QueryAttributesWithin(uint32_t nWaitMs) {
     constexpr int32_t kType = 1;
     constexpr size_t kSize = 32;
     std::vector<uint8_t> bytes;
-    const uint32_t nError = QueryDevSystemInfo(m_nLoginID, kType, {bytes, kSize}, kWaitMs);
-    if (NoteLate(nError, &CLoginCaps::QueryAttributes) != kSuccess) return;
-    m_device.SetAnswered(kAttributes);
+    const uint32_t nError = QueryDevSystemInfo(m_nLoginID, kType, {bytes, kSize}, nWaitMs);
+    if (nError != kSuccess) return nError;
     bytes.resize(kSize);
     CByteReader attributes(bytes);
     SetPlayerDeviceVersion(uint32_t{attributes.U8At(22)} << 16 | attributes.U8At(23) << 8 | attributes.U8At(24));
     m_device.SetInfo(kInfoAlarmInputs, attributes.U8At(4));
     m_device.SetInfo(kInfoAlarmOutputs, attributes.U8At(5));
+    m_device.SetAnswered(kAttributes);
     m_info.dwAlarmInNum = attributes.U8At(4);
     m_info.dwAlarmOutNum = attributes.U8At(5);
     m_info.dwAttr3 = attributes.U8At(3);
@@ -192,6 +198,7 @@ void CLoginCaps::QueryAttributes() {
     m_info.dwAttr10 = attributes.U8At(10);
     std::snprintf(m_info.szBuildDate, sizeof(m_info.szBuildDate), "%d-%02d-%02d", attributes.U16At(12),
                   attributes.U8At(14), attributes.U8At(15));
+    return kSuccess;
 }
 
 void CLoginCaps::QuerySerial() {
@@ -383,6 +390,16 @@ void AskAgainForF6(int32_t nLoginID, CSDKDeviceInfo& device) {
 void QueryLoginCaps(int32_t nLoginID, const CDvripLoginAck& answer, CSDKDeviceInfo& device, DeviceInfoV30* pInfo) {
     DeviceInfoV30 unwanted{};
     CLoginCaps(nLoginID, device, pInfo ? *pInfo : unwanted, pInfo != nullptr).Run(answer);
+}
+
+bool MayHaveUntoldInputs(int32_t nLoginID, CSDKDeviceInfo& device) {
+    if (device.HasAnswered(kAttributes) || device.IsUntold(kAttributes)) return false;
+    DeviceInfoV30 unwanted{};
+    CLoginCaps caps(nLoginID, device, unwanted);
+    const auto ask = [&](uint32_t nMs) { return caps.QueryAttributesWithin(nMs); };
+    bool bPaused = false;
+    ReadBeforeWriting(nLoginID, device, kAttributes, Intervals().nFeatureWaitMs, ask, bPaused);
+    return bPaused && !device.HasAnswered(kAttributes);  // it may have told another thread
 }
 
 bool SpeaksF6(int32_t nLoginID, CSDKDeviceInfo& device) {

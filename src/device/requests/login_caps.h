@@ -12,6 +12,10 @@
 // stays as it is: it may be an old one.
 void QueryLoginCaps(int32_t nLoginID, const CDvripLoginAck& answer, CSDKDeviceInfo& device, DeviceInfoV30* pInfo);
 
+// Asks for the alarm inputs that a busy device hasn't told the login. True when it is still busy; a device that answers
+// everything else counts as one that never tells them.
+bool MayHaveUntoldInputs(int32_t nLoginID, CSDKDeviceInfo& device);
+
 // For whoever can do nothing without F6. A device that was busy during the login is asked once more, and waited for.
 // What it doesn't answer then counts as a no until the next reconnection.
 bool SpeaksF6(int32_t nLoginID, CSDKDeviceInfo& device);
