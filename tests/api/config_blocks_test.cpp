@@ -526,6 +526,7 @@ TEST_F(ConfigCommandsTest, Commands21And22AreBuiltFromZeros) {
     const auto list = Read<QVNET_CONFIG22>(QVNET_CONFIG_22);
     EXPECT_EQ(list.byCount, 10);
     ASSERT_EQ(Write(QVNET_CONFIG_22, list.stEntry[9]), 0U);
+    EXPECT_EQ(Write(QVNET_CONFIG_22, list), QVNET_ERROR_PARAMETER);  // a set takes one entry
     EXPECT_EQ(m_device.GetConfig(135), Letters(440).substr(396).replace(35, 1, 1, '\0'));
 }
 

@@ -150,6 +150,8 @@ uint32_t GetConfig22(const CConfigCall& call, QVNET_CONFIG22& config) {
 }
 
 uint32_t SetConfig22(const CConfigCall& call, const QVNET_CONFIG22_ENTRY& entry) {
+    constexpr uint32_t kListSize = sizeof(QVNET_CONFIG22);  // the list that was read begins so, but no text
+    if (std::memcmp(entry.szText, &kListSize, sizeof(kListSize)) == 0) return QVNET_ERROR_PARAMETER;
     if (!IsAnnounced(call, kAnnounces21And22)) return QVNET_ERROR_FAILED;
     return kBlock22.SetFromZeros(call, entry, kBlock<Entry22>);
 }
