@@ -457,6 +457,7 @@ TEST(Mp4Index, CountsLongTimesIn64Bits) {
 
 TEST_F(Mp4MuxerTest, ReportsAFailedWriteAndKeepsWhatWasWritten) {
     MP4_SetVideoTrack(*m_pMuxer, MP4_H264, 640, 480, 25);
+    MP4_SetAudioTrack(*m_pMuxer, MP4_AAC, 8000, 16, 1);
     Bytes slice(100'000, 0x77);
     slice[0] = 0x65;
 
@@ -469,14 +470,18 @@ TEST_F(Mp4MuxerTest, ReportsAFailedWriteAndKeepsWhatWasWritten) {
     while (nWritten < 100 && Video({slice}) == 0)
         ++nWritten;
     const int32_t nNext = Video({slice});
+    const int32_t nSound = Sound(Adts(11, 1, {1, 2, 3}));
     const int32_t nFinished = MP4_StartWriteContent(*m_pMuxer);  // the index finds no more room than the pictures
     setrlimit(RLIMIT_FSIZE, &old);
     std::signal(SIGXFSZ, oldHandler);
 
     EXPECT_LT(nWritten, 12);
     EXPECT_EQ(nNext, -1);
+    EXPECT_EQ(nSound, -1);
     EXPECT_EQ(nFinished, -1);
-    const auto samples = Mp4File(std::filesystem::path(m_strPath)).Samples("moov/trak");
+    const Mp4File file{std::filesystem::path(m_strPath)};
+    EXPECT_FALSE(file.Has("moov/trak2"));  // its only sound is lost, and some players refuse an empty track
+    const auto samples = file.Samples("moov/trak");
     EXPECT_GE(samples.size(), 8U);
     for (const Bytes& sample : samples)
         EXPECT_EQ(sample.size(), slice.size() + 4);

@@ -83,16 +83,13 @@ struct Track {
         }
     }
 
-    bool IsPresent() const { return media.nCodec != MP4_NoCodec && (bVideo || media.nSampleRate > 0); }
     uint64_t GetMediaDuration() const {
         uint64_t nDuration = 0;
         for (const Steps& step : steps)
             nDuration += uint64_t{step.nCount} * step.nDelta;
-        return IsPresent() ? nDuration : 0;
+        return nDuration;
     }
-    uint64_t GetDuration() const {
-        return IsPresent() ? (GetMediaDuration() - nSkipped) * kMovieTimescale / nTimescale : 0;
-    }
+    uint64_t GetDuration() const { return (GetMediaDuration() - nSkipped) * kMovieTimescale / nTimescale; }
 };
 
 // Times take 64 bits, in version 1 of a box, only where 32 don't do.
@@ -299,7 +296,7 @@ void WriteChunks(CByteWriter& out, const std::vector<mp4sample_t>& samples) {
         for (const auto& sample : samples)
             out.U32BE(sample.nSize);
     }
-    const uint8_t nWide = VersionFor(samples.empty() ? 0 : samples.back().nOffset);
+    const uint8_t nWide = VersionFor(samples.back().nOffset);
     const CBox offsets(out, nWide == 1 ? "co64" : "stco", 0, 0);
     out.U32BE(nCount);
     for (const auto& sample : samples)
@@ -363,8 +360,9 @@ std::vector<uint8_t> MP4_MakeIndex(const mp4muxer_t& muxer) {
     {
         const CBox moov(out, "moov");
         WriteMovieHeader(out, std::max(video.GetDuration(), audio.GetDuration()));
-        if (video.IsPresent()) WriteTrack(out, video);
-        if (audio.IsPresent()) WriteTrack(out, audio);
+        // Some players refuse a file with a track that has no samples.
+        if (!muxer.video.samples.empty()) WriteTrack(out, video);
+        if (!muxer.audio.samples.empty()) WriteTrack(out, audio);
     }
     return out.Take();
 }
