@@ -17,6 +17,7 @@
 #include "f6/sensor_config.h"
 #include "f6/serial_ports.h"
 #include "f6/video_input.h"
+#include "qvnet/device_config.h"
 #include "runtime/error_codes.h"
 
 namespace {
@@ -138,22 +139,28 @@ uint32_t GetAlarmOutputs(const CF6ConfigCall& call, std::span<uint8_t> buffer, s
 }
 
 constexpr CF6Command kCommands[] = {
-    Command(74, 2592).ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonGatewayWorkMode>(),
-    Command(80, 4100).ReadOnly().GetBy(GetSetting<CF6GetVerificationCap>),
-    Command(256, 486408).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonRuleCfg>(),
-    Command(257, 4020).OfOneChannel().ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonVideoin>(),
-    Command(258, 2488).By<CF6JsonSmartSensorCfg>(),
-    Command(259, 7180).By<CF6JsonEventGroupCfg>(),
-    Command(260, 8280).By<CF6JsonSensorAlarmCfg>(),
-    Command(261, 4364).By<CF6JsonShortMsgCfg>(),
-    Command(262, 464).By<CF6JsonAISensorCfg>(),
-    Command(263, 412).By<CF6JsonAlarmInCfg>(),
-    Command(264, 476).By<CF6JsonAlarmOutCfg>().GetBy(GetAlarmOutputs),
-    Command(265, 11332).By<CF6JsonCommAttr>().GetBy(GetSerialPorts),
-    Command(266, 4132).By<CF6JsonGeneral>(),
-    Command(267, 11136).By<CF6JsonChannelTitle>(),
-    Command(268, 3040).By<CF6JsonEncode>().SetBy(SetEncoding),
-    Command(269, 8460).ReadOnly().GetBy(GetEncodeCaps),
+    Command(QVNET_CONFIG_GATEWAY_MODE, 2592).ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL).By<CF6JsonGatewayWorkMode>(),
+    Command(QVNET_CONFIG_VERIFICATION, 4100).ReadOnly().GetBy(GetSetting<CF6GetVerificationCap>),
+    Command(QVNET_CONFIG_ANALYSIS_RULES, 486408)
+        .OfOneChannel()
+        .ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL)
+        .By<CF6JsonRuleCfg>(),
+    Command(QVNET_CONFIG_VIDEO_INPUT, 4020)
+        .OfOneChannel()
+        .ErrorShort(QVNET_ERROR_BUFFER_TOO_SMALL)
+        .By<CF6JsonVideoin>(),
+    Command(QVNET_CONFIG_SMART_SENSORS, 2488).By<CF6JsonSmartSensorCfg>(),
+    Command(QVNET_CONFIG_EVENT_GROUPS, 7180).By<CF6JsonEventGroupCfg>(),
+    Command(QVNET_CONFIG_SENSOR_ALARMS, 8280).By<CF6JsonSensorAlarmCfg>(),
+    Command(QVNET_CONFIG_SHORT_MESSAGES, 4364).By<CF6JsonShortMsgCfg>(),
+    Command(QVNET_CONFIG_ANALOG_INPUTS, 464).By<CF6JsonAISensorCfg>(),
+    Command(QVNET_CONFIG_ALARM_INPUTS, 412).By<CF6JsonAlarmInCfg>(),
+    Command(QVNET_CONFIG_ALARM_OUTPUTS, 476).By<CF6JsonAlarmOutCfg>().GetBy(GetAlarmOutputs),
+    Command(QVNET_CONFIG_SERIAL_PORTS, 11332).By<CF6JsonCommAttr>().GetBy(GetSerialPorts),
+    Command(QVNET_CONFIG_GENERAL, 4132).By<CF6JsonGeneral>(),
+    Command(QVNET_CONFIG_CHANNEL_TITLES, 11136).By<CF6JsonChannelTitle>(),
+    Command(QVNET_CONFIG_F6_ENCODE, 3040).By<CF6JsonEncode>().SetBy(SetEncoding),
+    Command(QVNET_CONFIG_F6_ENCODE_CAPS, 8460).ReadOnly().GetBy(GetEncodeCaps),
 };
 
 const CF6Command* FindCommand(uint32_t nCommand) {

@@ -10,6 +10,7 @@
 #include "f6/event_handler.h"
 #include "f6/f6_fields.h"
 #include "f6/table_helpers.h"
+#include "qvnet/f6_event_types.h"
 #include "runtime/json/json_changes.h"
 #include "runtime/text.h"
 
@@ -147,30 +148,38 @@ struct CRuleLayout {
     const char* szThreshold = nullptr;  // what a diagnosis calls its threshold
 };
 
-constexpr int32_t kCrossLineType = 101;
+constexpr int32_t kCrossLineType = QVNET_EVENT_CROSS_LINE_DETECTION;
 
 constexpr CRuleLayout kLayouts[] = {
     {{kCrossLineType}, kTable<CrossLine>},
-    {{102}, kTable<CrossFence>},
-    {{103}, kTable<CrossRegion>},
-    {{105, 106}, kTable<Counting>},
-    {{108, 109, 204}, kTable<LeftObject>},
-    {{112, 201}, kTable<Wander>},
-    {{117}, kTable<Retrograde>},
-    {{119, 200, 202, 250, 251, 252, 253, 254, 255, 256}, kTable<WatchedRegion>},
-    {{100, 132, 257, 258}, kTable<Face>},
-    {{130, 131}, kTable<Parking>},
-    {{150}, kTable<Diagnosis>, "DarkThreshold"},
-    {{151}, kTable<Diagnosis>, "BrightThreshold"},
-    {{152}, kTable<Diagnosis>, "BlurThreshold"},
-    {{153}, kTable<Diagnosis>, "NoiseThreshold"},
-    {{154}, kTable<Diagnosis>, "AdditiveThreshold"},
-    {{158}, kTable<Diagnosis>, "NoSignalThreshold"},
-    {{162}, kTable<Diagnosis>, "ColorThreshold"},
-    {{155, 156, 157, 159, 160, 161}, kTable<Diagnosis>},
-    {{203}, kTable<Gathering>},
-    {{206, 209}, kTable<Fight>},
-    {{207}, kTable<Invasion>},
+    {{QVNET_EVENT_CROSS_FENCE_DETECTION}, kTable<CrossFence>},
+    {{QVNET_EVENT_CROSS_REGION_DETECTION}, kTable<CrossRegion>},
+    {{QVNET_EVENT_FLOW_STAT, QVNET_EVENT_NUMBER_STAT}, kTable<Counting>},
+    {{QVNET_EVENT_LEFT_DETECTION, QVNET_EVENT_TAKEN_AWAY_DETECTION, QVNET_EVENT_SSB_REMNANTS}, kTable<LeftObject>},
+    {{QVNET_EVENT_WANDER_DETECTION, QVNET_EVENT_SSB_PEOPEL_HOVER}, kTable<Wander>},
+    {{QVNET_EVENT_RETROGRADE_DETECTION}, kTable<Retrograde>},
+    {{QVNET_EVENT_DENSITY_DETECTION, QVNET_EVENT_SSB_TRAILING_WITH_DRAWALS, QVNET_EVENT_SSB_PEOPEL_FELL,
+      QVNET_EVENT_ATM_PANEL_PASTE, QVNET_EVENT_ATM_KEYBOARD_PASTE, QVNET_EVENT_ATM_CARDPORT_PASTE,
+      QVNET_EVENT_ATM_KEYMASK_PASTE, QVNET_EVENT_ATM_PEOPLE_ENTER, QVNET_EVENT_ATM_PEOPLE_LEAVE,
+      QVNET_EVENT_ATM_PEOPLE_LONG_OPERATION},
+     kTable<WatchedRegion>},
+    {{QVNET_EVENT_FACE_DETECTION, QVNET_EVENT_ABNORMAL_FACE_DETECTION, QVNET_EVENT_ATM_FACE_CAPTURE,
+      QVNET_EVENT_ATM_FACE_UNNOMAL},
+     kTable<Face>},
+    {{QVNET_EVENT_PARKING_SPACE_DETECTION, QVNET_EVENT_PLATE_LICENSE_DETECTION}, kTable<Parking>},
+    {{QVNET_EVENT_DARK_BRIGHTNESS_DETECTION}, kTable<Diagnosis>, "DarkThreshold"},
+    {{QVNET_EVENT_LIGHT_BRIGHTNESS_DETECTION}, kTable<Diagnosis>, "BrightThreshold"},
+    {{QVNET_EVENT_BLUR_DETECTION}, kTable<Diagnosis>, "BlurThreshold"},
+    {{QVNET_EVENT_NOISE_DETECTION}, kTable<Diagnosis>, "NoiseThreshold"},
+    {{QVNET_EVENT_STRIATION_DETECTION}, kTable<Diagnosis>, "AdditiveThreshold"},
+    {{QVNET_EVENT_VIDEO_LOSS_DETECTION}, kTable<Diagnosis>, "NoSignalThreshold"},
+    {{QVNET_EVENT_UNBALANCE_DETECTION}, kTable<Diagnosis>, "ColorThreshold"},
+    {{QVNET_EVENT_JITTER_DETECTION, QVNET_EVENT_VIDEO_FROZEN_DETECTION, QVNET_EVENT_COVER_DETECTION,
+      QVNET_EVENT_SCENE_CHANGE_DETECTION, QVNET_EVENT_CAMERA_MOVED_DETECTION, QVNET_EVENT_PTZ_ABNORMAL_DETECTION},
+     kTable<Diagnosis>},
+    {{QVNET_EVENT_SSB_PEOPELS_GATHER}, kTable<Gathering>},
+    {{QVNET_EVENT_SSB_FIGHTING, QVNET_EVENT_SSB_HIJACKING}, kTable<Fight>},
+    {{QVNET_EVENT_SSB_SPORTS_INVADE}, kTable<Invasion>},
 };
 
 // One without rows for the types that have no parameters.

@@ -7,6 +7,7 @@
 #include "f6/f6_fields.h"
 #include "f6/face_records.h"
 #include "f6/sensor_values.h"
+#include "qvnet/f6_event_types.h"
 
 static_assert(sizeof(F6_ALARM_DETAIL) == 8192);
 
@@ -169,26 +170,26 @@ struct CDetailRow {
 };
 
 constexpr CDetailRow kDetails[] = {
-    {4, 6, kTable<Sensor>, "EventCode"},
-    {101, 101, kTable<CrossLine>, "Direction"},
-    {102, 102, kTable<CrossFence>},
-    {103, 103, kTable<CrossRegion>, "Direction"},
-    {105, 105, kTable<FlowStat>},
-    {106, 106, kTable<NumberStat>},
-    {117, 117, kTable<Retrograde>},
-    {119, 119, kTable<Density>},
-    {122, 123, kTable<Number>},
-    {129, 129, kTable<ParkingGateway>},
-    {130, 130, kTable<ParkingSpace>},
-    {131, 131, kTable<PlateLicense>},
-    {133, 134, kTable<Face>, nullptr, CompleteFace},
-    {139, 139, kTable<Distance>},
-    {141, 141, kTable<DressCode>},
-    {143, 143, kTable<Character>},
-    {150, 162, kTable<Diagnosis>, "FaultDetail"},
-    {407, 407, kTable<ThermalRule>},
-    {408, 408, kTable<ThermalContrast>},
-    {409, 410, kTable<ThermalTracking>},
+    {QVNET_EVENT_ALARM_LOCAL, QVNET_EVENT_SMART_SENSOR_ALARM, kTable<Sensor>, "EventCode"},
+    {QVNET_EVENT_CROSS_LINE_DETECTION, QVNET_EVENT_CROSS_LINE_DETECTION, kTable<CrossLine>, "Direction"},
+    {QVNET_EVENT_CROSS_FENCE_DETECTION, QVNET_EVENT_CROSS_FENCE_DETECTION, kTable<CrossFence>},
+    {QVNET_EVENT_CROSS_REGION_DETECTION, QVNET_EVENT_CROSS_REGION_DETECTION, kTable<CrossRegion>, "Direction"},
+    {QVNET_EVENT_FLOW_STAT, QVNET_EVENT_FLOW_STAT, kTable<FlowStat>},
+    {QVNET_EVENT_NUMBER_STAT, QVNET_EVENT_NUMBER_STAT, kTable<NumberStat>},
+    {QVNET_EVENT_RETROGRADE_DETECTION, QVNET_EVENT_RETROGRADE_DETECTION, kTable<Retrograde>},
+    {QVNET_EVENT_DENSITY_DETECTION, QVNET_EVENT_DENSITY_DETECTION, kTable<Density>},
+    {QVNET_EVENT_HDCT_DENSITY, QVNET_EVENT_HDCT_HUMAN_NUMS, kTable<Number>},
+    {QVNET_EVENT_PARKING_GATEWAY, QVNET_EVENT_PARKING_GATEWAY, kTable<ParkingGateway>},
+    {QVNET_EVENT_PARKING_SPACE_DETECTION, QVNET_EVENT_PARKING_SPACE_DETECTION, kTable<ParkingSpace>},
+    {QVNET_EVENT_PLATE_LICENSE_DETECTION, QVNET_EVENT_PLATE_LICENSE_DETECTION, kTable<PlateLicense>},
+    {QVNET_EVENT_FACE_ALIGNMENT, QVNET_EVENT_FACE_STRANGER, kTable<Face>, nullptr, CompleteFace},
+    {QVNET_EVENT_MOTION_DIRECTED_DISTANCE, QVNET_EVENT_MOTION_DIRECTED_DISTANCE, kTable<Distance>},
+    {QVNET_EVENT_DRESS_CODE_DETECTION, QVNET_EVENT_DRESS_CODE_DETECTION, kTable<DressCode>},
+    {QVNET_EVENT_CHARACTER_DETECTION, QVNET_EVENT_CHARACTER_DETECTION, kTable<Character>},
+    {QVNET_EVENT_DARK_BRIGHTNESS_DETECTION, QVNET_EVENT_UNBALANCE_DETECTION, kTable<Diagnosis>, "FaultDetail"},
+    {QVNET_EVENT_THERMAL_TEMP_RULES_ALARM, QVNET_EVENT_THERMAL_TEMP_RULES_ALARM, kTable<ThermalRule>},
+    {QVNET_EVENT_THERMAL_TEMP_CONTRAST, QVNET_EVENT_THERMAL_TEMP_CONTRAST, kTable<ThermalContrast>},
+    {QVNET_EVENT_THERMAL_COLD_TRACKING, QVNET_EVENT_THERMAL_HOT_TRACKING, kTable<ThermalTracking>},
 };
 
 }  // namespace

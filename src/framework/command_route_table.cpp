@@ -6,6 +6,15 @@
 #include <span>
 #include <utility>
 
+#include "message/inner_messages.h"
+#include "protocol/alarm_messages.h"
+#include "protocol/config_messages.h"
+#include "protocol/control_messages.h"
+#include "protocol/login_messages.h"
+#include "protocol/media_messages.h"
+#include "protocol/playback_messages.h"
+#include "protocol/query_messages.h"
+
 struct CommandRouteTable::Row {
     int32_t nCommand;
     const char* szFunction;
@@ -45,71 +54,63 @@ std::string ReadFile(const std::string& strPath) {
 
 std::shared_ptr<const CommandRouteTable> CommandRouteTable::GetBuiltIn() {
     static constexpr Row kDvrip[] = {
-        {0xD2, kControl},                                       // CDvripLogin
-        {0x90, kControl},                                       // CNVRSearch
-        {0x02, kControl},  {0x04, kControl}, {0x81, kControl},  // CDDNSRequest
-        {0xF3, kConfig},                                        // CImExDevConfig
-        {0xA4, kConfig},                                        // CDevSystemInfo
-        {0xA3, kConfig},                                        // CDevConfigInfo
-        {0xA2, kConfig},                                        // CDevQueryLog
-        {0xF5, kConfig},                                        // CJsonF5Config
-        {0xF6, kConfig},                                        // CF6Protocol
-        {0x11, kMedia},                                         // CRealPlay
-        {0xBC, kMedia, 1},                                      // CRealMedia
-        {0x80, kMedia},                                         // CSetIFrame
-        {0xC1, kConfig},                                        // CDevConfigSet
-        {0xC2, kMedia},                                         // CDevPlayback
-        {0xBB, kMedia, 1},                                      // CPlaybackData
-        {0xCC, kMedia},                                         // CDevPausePlayback
-        {0xA5, kMedia},                                         // CDevQueryRecord
-        {0x1D, kMedia, 2},                                      // CTalkData
-        {0xCA, kMedia},                                         // CRecordTimeControl
-        {0xC9, kMedia},                                         // CDevStopPlayback
-        {0xCB, kMedia},                                         // CDevRecordVideo
-        {0xD3, kMedia, 1},                                      // CIDVRDownload
-        {0x12, kControl},                                       // CDevPTZControl
-        {0x60, kControl},                                       // CDevControl
-        {0xBA, kControl},                                       // CDevUpgrageAck
-        {0xC7, kControl},                                       // CDevUpgrage
-        {0x24, kConfig},                                        // CTimeManage
-        {0x23, kConfig},                                        // CAlarmDeploy
-        {0x1A, kConfig},                                        // CDevAlarminOnOff
-        {0x1B, kConfig},                                        // CDevAlarmoutOnOff
-        {0xA8, kConfig},                                        // CDevChannelName
-        {0xA6, kConfig},                                        // CDevAccount
-        {0xC5, kControl},                                       // CRecordControl
-        {0x99, kControl},                                       // CNetKeyControl
-        {0xC6, kConfig},                                        // CSetChannelName
-        {0xCD, kConfig},                                        // CDevProtocal
-        {0x83, kConfig},                                        // CDevDSPCapacity
-        {0xA1, kAlarm},                                         // CDevStatus
-        {0xB1, kAlarm},                                         // CDevStatusAck
-        {0x68, kAlarm, 3},                                      // CDevAlarmEvent
-        {0x69, kAlarm, 3},                                      // CDevAlarmEventAck
-        {0xEE, kAlarm, 3},                                      // CIAlarmInfo
-        {0x91, kConfig},                                        // CIPCOperate
-        {0xF2, kConfig},                                        // CIAlarmFile
-        {0x61, kConfig},                                        // CDevDealInfo
-        {0x20, kConfig},                                        // CDevSerial
-        {0x31, kControl},                                       // CInfoRefresh
-        {0x44, kControl},                                       // CTunnelProto
+        {CDvripLogin::kCommand, kControl},
+        {CNVRSearch::kCommand, kControl},
+        {0x02, kControl},
+        {0x04, kControl},
+        {CDDNSRequest::kCommand, kControl},
+        {CImExDevConfig::kCommand, kConfig},
+        {CDevSystemInfo::kCommand, kConfig},
+        {CDevConfigInfo::kCommand, kConfig},
+        {CDevQueryLog::kCommand, kConfig},
+        {CJsonF5Config::kCommand, kConfig},
+        {CF6Protocol::kCommand, kConfig},
+        {CRealPlay::kCommand, kMedia},
+        {CRealMedia::kCommand, kMedia, 1},
+        {CSetIFrame::kCommand, kMedia},
+        {CDevConfigSet::kCommand, kConfig},
+        {CDevPlayback::kCommand, kMedia},
+        {CPlaybackData::kCommand, kMedia, 1},
+        {CDevPausePlayback::kCommand, kMedia},
+        {CDevQueryRecord::kCommand, kMedia},
+        {CTalkData::kCommand, kMedia, 2},
+        {CRecordTimeControl::kCommand, kMedia},
+        {CDevStopPlayback::kCommand, kMedia},
+        {CDevRecordVideo::kCommand, kMedia},
+        {CIDVRDownload::kCommand, kMedia, 1},
+        {CDevPTZControl::kCommand, kControl},
+        {CDevControl::kCommand, kControl},
+        {CDevUpgrageAck::kCommand, kControl},
+        {CDevUpgrage::kCommand, kControl},
+        {CTimeManage::kCommand, kConfig},
+        {CAlarmDeploy::kCommand, kConfig},
+        {CDevAlarminOnOff::kCommand, kConfig},
+        {CDevAlarmoutOnOff::kCommand, kConfig},
+        {CDevChannelName::kCommand, kConfig},
+        {CDevAccount::kCommand, kConfig},
+        {CRecordControl::kCommand, kControl},
+        {CNetKeyControl::kCommand, kControl},
+        {CSetChannelName::kCommand, kConfig},
+        {CDevProtocal::kCommand, kConfig},
+        {CDevDSPCapacity::kCommand, kConfig},
+        {CDevStatus::kCommand, kAlarm},
+        {CDevStatusAck::kCommand, kAlarm},
+        {CDevAlarmEvent::kCommand, kAlarm, 3},
+        {CDevAlarmEventAck::kCommand, kAlarm, 3},
+        {CIAlarmInfo::kCommand, kAlarm, 3},
+        {CIPCOperate::kCommand, kConfig},
+        {CIAlarmFile::kCommand, kConfig},
+        {CDevDealInfo::kCommand, kConfig},
+        {CDevSerial::kCommand, kConfig},
+        {CInfoRefresh::kCommand, kControl},
+        {CTunnelProto::kCommand, kControl},
     };
     static constexpr Row kInner[] = {
-        {2001, kControl},   // CInterDeviceDiscon
-        {3000, kConfig},    // CInterF6Common
-        {3001, kAlarm, 3},  // CInterF6Alarm
-        {3002, kAlarm, 3},  // CInterF6AlarmVideo
-        {3003, kAlarm, 3},  // CInterF6AlarmPic
-        {3004, kAlarm, 3},  // CInterF6AlarmSubscribe
-        {3005, kAlarm},     // CInterF6AlarmVideoDownload
-        {3006, kAlarm},     // CInterF6AlarmPicDownload
-        {3007, kAlarm},     // CInterF6SensorNotify
-        {4002, kMedia},     // CInterF6Playback
-        {4003, kMedia},     // CInterF6StopPlayback
-        {4100, kControl},   // CInterF6OpenComm
-        {4101, kControl},   // CInterF6CloseComm
-        {4102, kMedia},     // CInterF6CommData
-        {2002, kControl},   // CInterDeviceConnect
+        {kInterDeviceDiscon, kControl},       {kInterF6Common, kConfig},          {kInterF6Alarm, kAlarm, 3},
+        {kInterF6AlarmVideo, kAlarm, 3},      {kInterF6AlarmPic, kAlarm, 3},      {kInterF6AlarmSubscribe, kAlarm, 3},
+        {kInterF6AlarmVideoDownload, kAlarm}, {kInterF6AlarmPicDownload, kAlarm}, {kInterF6SensorNotify, kAlarm},
+        {kInterF6Playback, kMedia},           {kInterF6StopPlayback, kMedia},     {kInterF6OpenComm, kControl},
+        {kInterF6CloseComm, kControl},        {kInterF6CommData, kMedia},         {kInterDeviceConnect, kControl},
     };
     static const auto* const pTable = [] {
         auto pBuiltIn = std::make_shared<CommandRouteTable>();

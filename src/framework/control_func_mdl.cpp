@@ -26,17 +26,17 @@ using enum CFilterRow::EProtocol;
 using enum CFilterRow::EKind;
 
 constexpr CFilterRow kForwarded[] = {
-    {kDvrip, kOnlyRequest, 0x12},  // CDevPTZControl
-    {kDvrip, kOnlyRequest, 0x31},  // CInfoRefresh
-    {kDvrip, kOnlyRequest, 0x60},  // CDevControl
-    {kDvrip, kOnlyRequest, 0x99},  // CNetKeyControl
-    {kDvrip, kOnlyRequest, 0xC7},  // CDevUpgrage
-    {kDvrip, kAnyKind, 0x44},      // CTunnelProto
-    {kDvrip, kAnyKind, 0x90},      // CNVRSearch
-    {kDvrip, kAnyKind, 0xBA},      // CDevUpgrageAck
-    {kDvrip, kAnyKind, 0xC5},      // CRecordControl
-    {kInner, kAnyKind, 4100},      // CInterF6OpenComm
-    {kInner, kAnyKind, 4101},      // CInterF6CloseComm
+    {kDvrip, kOnlyRequest, CDevPTZControl::kCommand},
+    {kDvrip, kOnlyRequest, CInfoRefresh::kCommand},
+    {kDvrip, kOnlyRequest, CDevControl::kCommand},
+    {kDvrip, kOnlyRequest, CNetKeyControl::kCommand},
+    {kDvrip, kOnlyRequest, CDevUpgrage::kCommand},
+    {kDvrip, kAnyKind, CTunnelProto::kCommand},
+    {kDvrip, kAnyKind, CNVRSearch::kCommand},
+    {kDvrip, kAnyKind, CDevUpgrageAck::kCommand},
+    {kDvrip, kAnyKind, CRecordControl::kCommand},
+    {kInner, kAnyKind, kInterF6OpenComm},
+    {kInner, kAnyKind, kInterF6CloseComm},
 };
 
 constexpr int32_t kNotConnected = -2;  // the sub id of a login's answer

@@ -3,60 +3,55 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "message/inner_messages.h"
+#include "protocol/alarm_messages.h"
+#include "protocol/config_messages.h"
+#include "protocol/control_messages.h"
+#include "protocol/login_messages.h"
+#include "protocol/media_messages.h"
+#include "protocol/playback_messages.h"
+#include "protocol/query_messages.h"
+
 namespace {
 
 using enum CFilterRow::EProtocol;
 using enum CFilterRow::EKind;
 
 constexpr CFilterRow kAlarmRows[] = {
-    {kDvrip, kOnlyRequest, 0x68},  // CDevAlarmEvent
-    {kDvrip, kOnlyRequest, 0xA1},  // CDevStatus
-    {kDvrip, kOnlyRequest, 0xEE},  // CIAlarmInfo
-    {kDvrip, kOnlyReply, 0x69},    // CDevAlarmEventAck
-    {kDvrip, kOnlyReply, 0xB1},    // CDevStatusAck
-    {kInner, kOnlyRequest, 3004},  // CInterF6AlarmSubscribe
-    {kInner, kOnlyRequest, 3005},  // CInterF6AlarmVideoDownload
-    {kInner, kOnlyRequest, 3006},  // CInterF6AlarmPicDownload
+    {kDvrip, kOnlyRequest, CDevAlarmEvent::kCommand},   {kDvrip, kOnlyRequest, CDevStatus::kCommand},
+    {kDvrip, kOnlyRequest, CIAlarmInfo::kCommand},      {kDvrip, kOnlyReply, CDevAlarmEventAck::kCommand},
+    {kDvrip, kOnlyReply, CDevStatusAck::kCommand},      {kInner, kOnlyRequest, kInterF6AlarmSubscribe},
+    {kInner, kOnlyRequest, kInterF6AlarmVideoDownload}, {kInner, kOnlyRequest, kInterF6AlarmPicDownload},
 };
 
 constexpr CFilterRow kConfigRows[] = {
-    {kDvrip, kOnlyRequest, 0x1B},  // CDevAlarmoutOnOff
-    {kDvrip, kOnlyRequest, 0x23},  // CAlarmDeploy
-    {kDvrip, kOnlyRequest, 0x24},  // CTimeManage
-    {kDvrip, kOnlyRequest, 0x61},  // CDevDealInfo
-    {kDvrip, kOnlyRequest, 0x83},  // CDevDSPCapacity
-    {kDvrip, kOnlyRequest, 0xA2},  // CDevQueryLog
-    {kDvrip, kOnlyRequest, 0xA3},  // CDevConfigInfo
-    {kDvrip, kOnlyRequest, 0xA4},  // CDevSystemInfo
-    {kDvrip, kOnlyRequest, 0xA6},  // CDevAccount
-    {kDvrip, kOnlyRequest, 0xA8},  // CDevChannelName
-    {kDvrip, kOnlyRequest, 0xC1},  // CDevConfigSet
-    {kDvrip, kOnlyRequest, 0xC6},  // CSetChannelName
-    {kDvrip, kOnlyRequest, 0xCD},  // CDevProtocal
-    {kDvrip, kAnyKind, 0x20},      // CDevSerial
-    {kDvrip, kAnyKind, 0x91},      // CIPCOperate
-    {kDvrip, kAnyKind, 0xF2},      // CIAlarmFile
-    {kDvrip, kAnyKind, 0xF3},      // CImExDevConfig
-    {kDvrip, kAnyKind, 0xF5},      // CJsonF5Config
-    {kDvrip, kAnyKind, 0xF6},      // CF6Protocol
-    {kInner, kOnlyRequest, 3000},  // CInterF6Common
+    {kDvrip, kOnlyRequest, CDevAlarmoutOnOff::kCommand}, {kDvrip, kOnlyRequest, CAlarmDeploy::kCommand},
+    {kDvrip, kOnlyRequest, CTimeManage::kCommand},       {kDvrip, kOnlyRequest, CDevDealInfo::kCommand},
+    {kDvrip, kOnlyRequest, CDevDSPCapacity::kCommand},   {kDvrip, kOnlyRequest, CDevQueryLog::kCommand},
+    {kDvrip, kOnlyRequest, CDevConfigInfo::kCommand},    {kDvrip, kOnlyRequest, CDevSystemInfo::kCommand},
+    {kDvrip, kOnlyRequest, CDevAccount::kCommand},       {kDvrip, kOnlyRequest, CDevChannelName::kCommand},
+    {kDvrip, kOnlyRequest, CDevConfigSet::kCommand},     {kDvrip, kOnlyRequest, CSetChannelName::kCommand},
+    {kDvrip, kOnlyRequest, CDevProtocal::kCommand},      {kDvrip, kAnyKind, CDevSerial::kCommand},
+    {kDvrip, kAnyKind, CIPCOperate::kCommand},           {kDvrip, kAnyKind, CIAlarmFile::kCommand},
+    {kDvrip, kAnyKind, CImExDevConfig::kCommand},        {kDvrip, kAnyKind, CJsonF5Config::kCommand},
+    {kDvrip, kAnyKind, CF6Protocol::kCommand},           {kInner, kOnlyRequest, kInterF6Common},
 };
 
 constexpr CFilterRow kMediaRows[] = {
-    {kDvrip, kOnlyRequest, 0x11},  // CRealPlay
-    {kDvrip, kOnlyRequest, 0x1D},  // CTalkData
-    {kDvrip, kOnlyRequest, 0x80},  // CSetIFrame
-    {kDvrip, kOnlyRequest, 0xA5},  // CDevQueryRecord
-    {kDvrip, kOnlyRequest, 0xBC},  // CRealMedia
-    {kDvrip, kOnlyRequest, 0xC2},  // CDevPlayback
-    {kDvrip, kOnlyRequest, 0xC9},  // CDevStopPlayback
-    {kDvrip, kOnlyRequest, 0xCA},  // CRecordTimeControl
-    {kDvrip, kOnlyRequest, 0xCB},  // CDevRecordVideo
-    {kDvrip, kOnlyRequest, 0xCC},  // CDevPausePlayback
-    {kDvrip, kOnlyRequest, 0xD3},  // CIDVRDownload
-    {kInner, kOnlyRequest, 4002},  // CInterF6Playback
-    {kInner, kOnlyRequest, 4003},  // CInterF6StopPlayback
-    {kInner, kOnlyRequest, 4102},  // CInterF6CommData, which is none today
+    {kDvrip, kOnlyRequest, CRealPlay::kCommand},
+    {kDvrip, kOnlyRequest, CTalkData::kCommand},
+    {kDvrip, kOnlyRequest, CSetIFrame::kCommand},
+    {kDvrip, kOnlyRequest, CDevQueryRecord::kCommand},
+    {kDvrip, kOnlyRequest, CRealMedia::kCommand},
+    {kDvrip, kOnlyRequest, CDevPlayback::kCommand},
+    {kDvrip, kOnlyRequest, CDevStopPlayback::kCommand},
+    {kDvrip, kOnlyRequest, CRecordTimeControl::kCommand},
+    {kDvrip, kOnlyRequest, CDevRecordVideo::kCommand},
+    {kDvrip, kOnlyRequest, CDevPausePlayback::kCommand},
+    {kDvrip, kOnlyRequest, CIDVRDownload::kCommand},
+    {kInner, kOnlyRequest, kInterF6Playback},
+    {kInner, kOnlyRequest, kInterF6StopPlayback},
+    {kInner, kOnlyRequest, kInterF6CommData},  // which is none today
 };
 
 }  // namespace

@@ -18,8 +18,8 @@ namespace {
 
 constexpr CPendingRequests::Key kFenceKey{CDevSystemInfo::kCommand, CDevSystemInfo::kSerialNumber};
 
-// Whether all requests of the key ask the same, or it is one request's own.
-bool TellsAll(const CPendingRequests::Key& key) {
+// Whether an answer with the key serves whoever waits: all its requests ask the same, or there is only one.
+bool IsAnyAnswerRight(const CPendingRequests::Key& key) {
     switch (static_cast<uint8_t>(key.nCommand)) {  // without the number of a tunnel
         case CDevStatus::kCommand:
         case CDevSystemInfo::kCommand:
@@ -75,8 +75,8 @@ std::optional<CPendingRequests::Entry> CPendingRequests::TakeNext(const Key& key
         if (!line.sent.bOut || !line.sent.IsGivenUp(now)) return {};
         line.sent.end = std::min(line.sent.end, now);
         // Whether nothing can come any more, or it wouldn't matter.
-        const bool bDone = TellsAll(key) || m_fence.HasPassed(line.sent.end);
-        const bool bInOrder = TellsAll(key) || m_fence.IsInOrder();
+        const bool bDone = IsAnyAnswerRight(key) || m_fence.HasPassed(line.sent.end);
+        const bool bInOrder = IsAnyAnswerRight(key) || m_fence.IsInOrder();
         if (!IsOpen(line, bDone, bInOrder)) {
             if (bDone || std::exchange(line.sent.bFenced, true)) return {};
             lock.unlock();
@@ -93,7 +93,7 @@ std::optional<CPendingRequests::Entry> CPendingRequests::TakeNext(const Key& key
     line.sent = std::move(line.waiting.front());
     line.waiting.pop_front();
     line.sent.begin = now;
-    line.sent.bTells = !TellsAll(key) && !line.former.IsAnswerInDoubt();
+    line.sent.bShowsProgress = !IsAnyAnswerRight(key) && !line.former.IsAnswerInDoubt();
     return line.sent;
 }
 
@@ -170,7 +170,7 @@ CPduRef CPendingRequests::Take(const Key& key, const CDvripPDU* pAnswer) {
         if (line.former.IsAnswerInDoubt()) sent.request->SetInDoubt();
         line.former.OnAnswered(sent.subject, told);
     }
-    if (sent.bTells) m_fence.OnOtherAnswer(sent.begin, sent.end);
+    if (sent.bShowsProgress) m_fence.OnOtherAnswer(sent.begin, sent.end);
     SendNext(key);
     return sent.request;
 }
@@ -181,9 +181,9 @@ CPduRef CPendingRequests::Peek(const Key& key) {
     if (it == m_lines.end() || !it->second.IsAnswerDue()) return nullptr;
     const Entry sent = it->second.sent;
     it->second.sent.end = std::max(sent.end, Clock::now());
-    it->second.sent.bTells = false;  // the device may answer others before the next piece
+    it->second.sent.bShowsProgress = false;  // the device may answer others before the next piece
     lock.unlock();
-    if (sent.bTells) m_fence.OnOtherAnswer(sent.begin, sent.end);
+    if (sent.bShowsProgress) m_fence.OnOtherAnswer(sent.begin, sent.end);
     return sent.request;
 }
 

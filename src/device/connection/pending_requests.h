@@ -65,12 +65,12 @@ class CPendingRequests {
         CoreFrame::CPduRef request;
         Frame frame;
         CSubject subject;
-        Clock::time_point end;      // when its sender gives up
-        bool bAwaited = false;      // by somebody who may stop waiting before
-        Clock::time_point begin{};  // when it was sent
-        bool bOut = false;          // on its way to the device
-        bool bTells = false;        // its answer shows how far the device is
-        bool bFenced = false;       // has been given up, and waits for the fence
+        Clock::time_point end;        // when its sender gives up
+        bool bAwaited = false;        // by somebody who may stop waiting before
+        Clock::time_point begin{};    // when it was sent
+        bool bOut = false;            // on its way to the device
+        bool bShowsProgress = false;  // its answer shows how far the device is
+        bool bFenced = false;         // has been given up, and waits for the fence
 
         bool IsGivenUp(Clock::time_point now) const;
         void SetOut(Clock::time_point now);
