@@ -1,7 +1,6 @@
 #include "framework/control_func_mdl.h"
 
 #include <algorithm>
-#include <array>
 #include <cinttypes>
 #include <iterator>
 #include <utility>
@@ -280,16 +279,7 @@ void CControlFuncMdl::Restore(const CDeviceEvent& device) {
     if (!record) return;
 
     const auto apiMdl = DataCenter().GetApiCommMdl(nLoginID);
-    const auto nAlarms = apiMdl ? apiMdl->GetAlarmSubscription() : std::nullopt;
-    if (nAlarms) {
-        std::array<uint8_t, 16> request{};
-        request[0] = 2;  // subscribe
-        request[3] = static_cast<uint8_t>(*nAlarms >> 16);
-        request[4] = static_cast<uint8_t>(*nAlarms);
-        apiMdl->AlarmEventRequest(request);
-        request[1] = 160;  // the class of analytics alarms
-        if (apiMdl->ListensToAnalytics()) apiMdl->AlarmEventRequest(request);
-    }
+    if (apiMdl) apiMdl->RenewAlarms();
     StartViews(nLoginID, record->GetCommModules(kLiveViewModule));
     if (apiMdl) apiMdl->OnDeviceBack(device);
 

@@ -3,8 +3,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <optional>
-#include <span>
 #include <string>
 
 #include "framework/comm_mdl.h"
@@ -54,12 +52,8 @@ class IApiCommMdl : public CoreFrame::CCommMdl {
   public:
     using CCommMdl::CCommMdl;
     virtual int32_t GetLoginID() const = 0;
-    // While the application listens to alarms: which analytics alarms it has asked for.
-    virtual std::optional<uint32_t> GetAlarmSubscription() const = 0;
-    // Whether it has subscribed to analytics alarms as well, which the other alarms don't include.
-    virtual bool ListensToAnalytics() const { return false; }
-    // Sends an alarm request (operation, class and what follows) and waits for the answer.
-    virtual uint32_t AlarmEventRequest(std::span<const uint8_t, 16> request) = 0;
+    // Subscribes again to the alarms that the application listens to.
+    virtual void RenewAlarms() {}
     // The device has forgotten the login, and what belonged to it.
     virtual void OnDeviceLost() {}
     // Nothing more comes from that session. The next one counts anew.

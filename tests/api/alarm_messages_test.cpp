@@ -180,7 +180,7 @@ TEST_F(AlarmMessagesTest, AStopWaitsForTheCallbackAndDropsWhatIsQueued) {
     ASSERT_EQ(m_told.Take(1).size(), 1U);
     std::atomic<bool> bReleased = false;
     const std::jthread releaser([&] {
-        Await([&] { return !CApiCommMdl::Find(m_lLoginID)->GetAlarmSubscription(); });
+        Await([&] { return !CApiCommMdl::Find(m_lLoginID)->GetLoginParam(&LoginParam::bAlarmSubscribed); });
         std::this_thread::sleep_for(50ms);
         bReleased = true;
         m_told.Block(false);

@@ -134,6 +134,7 @@ TEST_F(AnalyticsAlarmsTest, AlarmsComeAgainAfterAReconnection) {
     m_device.ForgetRequests();
     m_device.DropLinks();
     ASSERT_TRUE(m_events.AwaitEvent(Event("back", m_lLoginID)));
+    EXPECT_EQ(m_device.WaitFor(0x68).GetHeader(12, 4), std::string("\0\0\xAB\xCD", 4));
     EXPECT_EQ(m_device.WaitFor(0x68, 22).Get8(12), 156);
     EXPECT_EQ(m_device.WaitFor(0x68, 23).GetHeader(12, 4), std::string("\xA0\0\xAB\xCD", 4));
     m_alarms.WaitForSubscribers(165);

@@ -171,7 +171,7 @@ TEST_F(Control, LostSessionIsRestored) {
     login.device->PostPdu(back);
     EXPECT_TRUE(Await([&] { return m_nReconnects == login.nId; }));
     EXPECT_TRUE(Await([&] { return view->m_nStarts == 3; }));
-    EXPECT_EQ(login.api->m_alarmRequest, (std::array<uint8_t, 16>{2, 0, 0, 0xAB, 0xCD}));
+    EXPECT_EQ(login.api->m_nRenewals, 1);
     EXPECT_FALSE(m_center.GetDataHandle(nQuery).has_value());
     EXPECT_TRUE(m_center.GetDataHandle(nNewQuery).has_value());
     EXPECT_TRUE(IsLoggedIn(login));

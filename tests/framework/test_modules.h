@@ -60,12 +60,8 @@ class CTestApiMdl : public CTestModule<IApiCommMdl> {
   public:
     explicit CTestApiMdl(int32_t nLoginID) : m_nLoginID(nLoginID) {}
     int32_t GetLoginID() const override { return m_nLoginID; }
-    std::optional<uint32_t> GetAlarmSubscription() const override { return 0x00AB00CD; }
-    uint32_t AlarmEventRequest(std::span<const uint8_t, 16> request) override {
-        std::copy(request.begin(), request.end(), m_alarmRequest.begin());
-        return 0;
-    }
-    std::array<uint8_t, 16> m_alarmRequest{};
+    void RenewAlarms() override { ++m_nRenewals; }
+    std::atomic<int32_t> m_nRenewals{0};
 
   private:
     const int32_t m_nLoginID;

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "device/endpoint/sdk_device_info.h"
-#include "device/requests/control_requests.h"
+#include "device/requests/alarm_subscriptions.h"
 #include "device/requests/login_caps.h"
 #include "framework/sdk_data_center.h"
 #include "protocol/control_messages.h"
@@ -53,13 +53,8 @@ LoginParam CApiCommMdl::GetLoginParam() const {
     return m_param;
 }
 
-std::optional<uint32_t> CApiCommMdl::GetAlarmSubscription() const {
-    std::lock_guard lock(m_paramMutex);
-    return m_param.bAlarmSubscribed ? std::optional(m_param.nAnalyticsAlarms) : std::nullopt;
-}
-
-uint32_t CApiCommMdl::AlarmEventRequest(std::span<const uint8_t, 16> request) {
-    return ::AlarmEventRequest(m_nLoginID, request);
+void CApiCommMdl::RenewAlarms() {
+    RenewAlarmSubscriptions(*this);
 }
 
 // The device counts anew. An id of another connection would keep the values coming after the last stop.

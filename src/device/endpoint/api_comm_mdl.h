@@ -18,8 +18,6 @@
 #include <functional>
 #include <memory>
 #include <mutex>
-#include <optional>
-#include <span>
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -103,9 +101,7 @@ class CApiCommMdl final : public IApiCommMdl {
     bool IsStopped() const { return m_bStopped; }  // for an event that calls the application more than once
 
     int32_t GetLoginID() const override { return m_nLoginID; }
-    std::optional<uint32_t> GetAlarmSubscription() const override;
-    bool ListensToAnalytics() const override { return GetLoginParam(&LoginParam::bAnalyticsListen); }
-    uint32_t AlarmEventRequest(std::span<const uint8_t, 16> request) override;
+    void RenewAlarms() override;
     void OnDeviceLost() override;
     void OnSessionOver() override;
     void OnDeviceBack(const CDeviceEvent& device) override;

@@ -36,6 +36,14 @@ uint32_t SubscribeToAnalytics(int32_t nLoginID) {
     });
 }
 
+void RenewAlarmSubscriptions(const CApiCommMdl& endpoint) {
+    const LoginParam param = endpoint.GetLoginParam();
+    if (!param.bAlarmSubscribed) return;
+    AlarmEventRequest(endpoint.GetLoginID(), MakeRecord(true, kAllAlarmsClass, param.nAnalyticsAlarms));
+    if (!endpoint.GetLoginParam(&LoginParam::bAnalyticsListen)) return;
+    AlarmEventRequest(endpoint.GetLoginID(), MakeRecord(true, kAnalyticsClass, param.nAnalyticsAlarms));
+}
+
 uint32_t SetAnalyticsMask(int32_t nLoginID, uint32_t nMask) {
     const auto endpoint = CApiCommMdl::Find(nLoginID);
     if (!endpoint) return QVNET_ERROR_INVALID_HANDLE;

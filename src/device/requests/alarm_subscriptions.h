@@ -9,8 +9,12 @@
 
 #include "device/endpoint/analytics_debug.h"
 
+class CApiCommMdl;
+
 uint32_t SubscribeToAlarms(int32_t nLoginID);
 uint32_t SubscribeToAnalytics(int32_t nLoginID);
+// After a reconnection: repeats what the login has subscribed to.
+void RenewAlarmSubscriptions(const CApiCommMdl& endpoint);
 // Keeps the mask, and tells it to a device that has been subscribed to.
 uint32_t SetAnalyticsMask(int32_t nLoginID, uint32_t nMask);
 uint32_t SubscribeToGps(int32_t nLoginID, bool bOn, uint32_t nValueA, uint32_t nValueB);
