@@ -3,8 +3,12 @@
  *
  *     int32_t lPlayHandle = QVNET_RealPlayEx(lLoginID, 0, NULL, QVNET_PLAY_MAIN);
  *     QVNET_SetRealDataCallBackEx(lPlayHandle, OnData, NULL, QVNET_WANT_VIDEO_FRAMES);
+ *     QVNET_MakeKeyFrame(lLoginID, 0, 0);
  *     ...
  *     QVNET_StopRealPlay(lPlayHandle);
+ *
+ * A callback gets what comes after it is set, often without the first key picture. Nothing can be decoded before the
+ * next one, which may be seconds away: so ask for it.
  *
  * Views of the same stream share it. After a reconnection a view goes on under its handle, with its callbacks, its
  * window and its files. Controls of picture and sound are in render.h.
@@ -64,12 +68,12 @@ typedef void (*RealDataCallBackEx)(int32_t lPlayHandle, uint32_t nDataType, cons
                                    void* pInfo, void* pUser);
 
 /*
- * Starts a view and returns its play handle, or 0. That doesn't mean that pictures come: the first data tells. Channels
- * count from 0.
+ * Starts a view and returns its play handle, or 0. That doesn't mean that pictures come: the first data tells. When
+ * none come, stop all views of that stream before you start another, which would only share it. Channels count from 0.
  *
  * hWindow is the id of an X11 window, which needs the player, or null. One that can't be reached is no failure, and
  * shows nothing; screens of 16, 24 and 32 bits are drawn. A toolkit that makes its window anew gives it another id:
- * start a new view with that.
+ * start a new view with that. The last picture stays in the window after the stop: paint over it then.
  *
  * When the device doesn't start the view the last error is QVNET_ERROR_VIEW_REFUSED or QVNET_ERROR_VIEW_NO_RESOURCES.
  */
@@ -104,13 +108,15 @@ QVNET_API int32_t QVNET_SetRealDataCallBackEx(int32_t lPlayHandle, RealDataCallB
  * this gets the first key picture (QVNET_PICTURE_KEY), stop the first view.
  *
  * MP4 takes H.264 and H.265 only, and begins with a key picture; the stream as it comes begins anywhere. When the
- * device changes its sound, or the codec, size or frame rate of its pictures, the recording goes on in a new file:
- * after "name.mp4" comes "name_1.mp4", past files that exist already. B pictures carry no times of their own, so
- * players may show them out of order. Apple's players take H.265 only with another tag, which FFmpeg can set:
- * "ffmpeg -i name.mp4 -c copy -tag:v hvc1 new.mp4".
+ * device changes its sound, or the codec, size or frame rate of its pictures, and when a full disk has room again, the
+ * recording goes on in a new file: after "name.mp4" comes "name_1.mp4", past files that exist already. B pictures carry
+ * no times of their own, so players may show them out of order. Apple's players take H.265 only with another tag, which
+ * FFmpeg can set: "ffmpeg -i name.mp4 -c copy -tag:v hvc1 new.mp4".
  *
  * An MP4 file is playable only once it is finished: an application whose recordings must survive a crash saves the
- * stream as it comes.
+ * stream as it comes. Other programs don't know that format, but FFmpeg finds the pictures in it, though not the sound:
+ * "ffmpeg -f h264 -framerate 25 -i name -c copy new.mp4", with the camera's frame rate, and "-f hevc" for H.265. It
+ * takes sound of plain samples for pictures, too: then write the frames of QVNET_WANT_VIDEO_FRAMES to a file instead.
  */
 QVNET_API int32_t QVNET_SaveRealData(int32_t lPlayHandle, const char* szPath);
 /*

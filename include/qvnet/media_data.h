@@ -42,7 +42,7 @@ extern "C" {
 #define QVNET_SOUND_AAC 8
 #define QVNET_SOUND_SPEECH_B 10
 
-/* When a frame was made, by the device's clock. */
+/* When a frame was made, by the device's clock. For finer times than seconds note when live frames arrive. */
 typedef struct FrameTime {
     uint32_t nYear;
     uint32_t nMonth;

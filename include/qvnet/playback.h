@@ -36,7 +36,8 @@ typedef void (*PlayBackPosCallBack)(int32_t lPlayHandle, uint32_t dwTotal, uint3
  * reads the whole file first: don't call it on the thread of the user interface.
  *
  * hWnd       the id of an X11 window on the display that DISPLAY names; never null. The picture fills it and follows
- *            its size. A window that can't be reached is not drawn, and all else goes on.
+ *            its size. A window that can't be reached is not drawn, and all else goes on. One that has just been made
+ *            may not have reached the X server yet: call XSync first when the film is to be paused at once.
  * pCallBack  may be null
  *
  * Returns the play handle, or 0: with QVNET_ERROR_FILE for a file that is missing, empty or of another kind, MP4 too.
@@ -67,13 +68,16 @@ QVNET_API int32_t QVNET_SeekPlayBack(int32_t lPlayHandle, uint32_t dwOffsetTime,
 QVNET_API int32_t QVNET_FastPlayBack(int32_t lPlayHandle);
 QVNET_API int32_t QVNET_SlowPlayBack(int32_t lPlayHandle);
 
-/* Plays at normal speed again, also after steps. */
+/*
+ * Plays at normal speed again, also after steps. A device's recording that was paused needs QVNET_PausePlayBack with 0
+ * as well, or it soon stands still.
+ */
 QVNET_API int32_t QVNET_NormalPlayBack(int32_t lPlayHandle);
 
 /*
  * Show the next picture, or the one before, and stay there. Only a local file can step back.
  *
- * bStop  other than 0 ends the stepping instead, and plays on
+ * bStop  other than 0 ends the stepping instead, and plays on as QVNET_NormalPlayBack does
  */
 QVNET_API int32_t QVNET_StepPlayBack(int32_t lPlayHandle, int32_t bStop);
 QVNET_API int32_t QVNET_StepBackwardPlayBack(int32_t lPlayHandle, int32_t bStop);

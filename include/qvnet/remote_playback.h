@@ -107,7 +107,8 @@ typedef struct PlaybackTimeParam {
 
 /*
  * Plays the first 500 recordings of the range, each of them whole: the first may begin before the range, and the last
- * end after it. Without any it fails with QVNET_ERROR_NO_RECORDING.
+ * end after it. QVNET_SeekPlayBack by 0 seconds goes to the range's start, and fails when that lies in a gap. Without
+ * any recording this fails with QVNET_ERROR_NO_RECORDING.
  */
 QVNET_API int32_t QVNET_PlayBackByTimeV3(int32_t lLoginID, const PlaybackTimeParam* pParam,
                                          PlayBackPosCallBack pPosCallBack, void* pPosUser,

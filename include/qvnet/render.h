@@ -34,7 +34,7 @@ QVNET_API int32_t QVNET_RigisterDrawFun(DrawCallBack pCallBack, void* pUser);
 
 /* --- For live views only. Another handle above 0 leaves the last error as it is. */
 
-/* How many pictures are kept in reserve, 0 to 6: more are smoother, fewer are sooner. */
+/* How many pictures are kept in reserve, 0 to 6 and 400 ms at most: more are smoother, fewer are sooner. */
 QVNET_API int32_t QVNET_AdjustFluency(int32_t lPlayHandle, int32_t nLevel);
 /* 127 and 128 change nothing. An even value reads back as the odd one below it. */
 QVNET_API int32_t QVNET_QVSetVideoEffect(int32_t lPlayHandle, uint8_t nBrightness, uint8_t nContrast, uint8_t nHue,

@@ -25,7 +25,11 @@ extern "C" {
 #endif
 
 #define QVNET_TALK_FROM_MICROPHONE 0 /* a whole frame, ready to be sent */
-#define QVNET_TALK_FROM_DEVICE 1     /* as it came: plain samples in the format QVNET_TALK_PCM8, else frames */
+/*
+ * As it came: plain samples in the format QVNET_TALK_PCM8, else the device's frames, which only QVNET_AudioDec plays.
+ * For samples start a live view of the channel, with QVNET_WANT_DECODED_AUDIO.
+ */
+#define QVNET_TALK_FROM_DEVICE 1
 
 /* The two sources come on different threads of the library. The data is valid during the call. */
 typedef void (*TalkDataCallBack)(int32_t lTalkHandle, uint8_t* pData, uint32_t nLength, uint8_t nSource, void* pUser);

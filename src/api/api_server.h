@@ -1,16 +1,17 @@
 // The exported functions, and the servers behind them.
 //
-// Each feature area has a server: one object, made on first use, that lives as long as the process. Its functions are
-// declared and documented in a public header and forward to it in one line:
+// What reads or writes one F5 setting is one line: GetF5 or SetF5 (settings/common_f5_api_server.h). Most others do
+// their work in their own file, inside Report or ApiCall, or WithF6 (f6/f6_exports.h) when only F6 devices have it.
+//
+// Each feature area has a server for what its functions share: one object, made on first use, that lives as long as the
+// process. The work of some functions is a method of it, to which they forward in one line:
 //
 //     int32_t QVNET_Logout(int32_t lLoginID) {
 //         return Forward<&CRegApiServer::Logout>(lLoginID);
 //     }
 //
 // The functions come in families. A family has one public header with its structures and functions, and one source of
-// the same name in its server's folder: include/qvnet/wifi.h and api/settings/wifi.cpp. Functions that read or write
-// one setting of a device need no method: see GetF5 in settings/common_f5_api_server.h, and Report below.
-// tests/api/exports.tsv says which server a function belongs to.
+// the same name in its server's folder: include/qvnet/wifi.h and api/settings/wifi.cpp.
 //
 //     server               folder          server               folder
 //     CManApiServer        management/     CMediaApiServer      media/
