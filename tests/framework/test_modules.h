@@ -4,12 +4,10 @@
 #include <gtest/gtest.h>
 #include <pthread.h>
 
-#include <array>
 #include <atomic>
 #include <functional>
 #include <map>
 #include <mutex>
-#include <optional>
 #include <set>
 #include <string>
 #include <thread>
