@@ -36,8 +36,9 @@ QVNET_API int32_t QVNET_QueryChannelName(int32_t lLoginID, char* pNames, int32_t
 QVNET_API int32_t QVNET_SetupChannelName(int32_t lLoginID, const char* pNames, int32_t nSize);
 
 /*
- * The same for longer names and for any number of channels. Both return 1 or 0. bSyncFront travels only to and from
- * devices with more than 32 channels. The wait must be above 0; nReserved isn't used.
+ * The same for longer names and for any number of channels. They fail for older devices, which keep 32 bytes for each
+ * name. Both return 1 or 0. bSyncFront travels only to and from devices with more than 32 channels. The wait must be
+ * above 0; nReserved isn't used.
  */
 QVNET_API int32_t QVNET_QueryChannelNameEx(int32_t lLoginID, NVR_NET_CH_NAME_EX_CFG* pNames, int32_t nWait);
 QVNET_API int32_t QVNET_SetupChannelNameEx(int32_t lLoginID, const NVR_NET_CH_NAME_EX_CFG* pNames, int32_t nReserved);

@@ -237,6 +237,43 @@ TEST_F(ConfigChannelsTest, LongNamesTravelAsText) {
     EXPECT_EQ(names->nValidNum, 1024U);
 }
 
+TEST_F(ConfigChannelsTest, LongNamesAreNotSentToADeviceWithFields) {
+    const auto names = std::make_unique<NVR_NET_CH_NAME_EX_CFG>();
+    names->nValidNum = 32;
+    SetWaitTime(500);
+    m_device.Disturb("NVR_NET_CH_NAME", {.refusal = -1});  // which is tried next
+    // This one has both forms. While it misses the questions for the text, it could have fields only.
+    m_device.Disturb(0xA8, {.nCopies = 0}, 2);
+    EXPECT_EQ(QVNET_SetupChannelNameEx(m_lLoginID, names.get(), 0), 0);
+    EXPECT_EQ(m_device.CountRequests(0xC6), 0U);
+    EXPECT_EQ(QVNET_SetupChannelNameEx(m_lLoginID, names.get(), 0), 1);
+    EXPECT_THAT(GetNamesSent(), testing::StartsWith("&&"));
+    // Once it has told the text, it is known.
+    const int32_t lAnother = LogIn(m_device);
+    ASSERT_EQ(QVNET_QueryChannelNameEx(lAnother, names.get(), 20000), 1);
+    m_device.Disturb(0xA8, {.nCopies = 0}, 2);
+    EXPECT_EQ(QVNET_SetupChannelNameEx(lAnother, names.get(), 0), 1);
+    EXPECT_THAT(GetNamesSent(2), testing::StartsWith("&&"));
+
+    const CFixedChannelNames fixed(m_device, Field("Old"));
+    m_device.Disturb({0xA8, 0}, {.nCopies = 0}, 1);  // that question can be missed, too
+    EXPECT_EQ(QVNET_SetupChannelNameEx(LogIn(m_device), names.get(), 0), 0);
+    ASSERT_EQ(QVNET_QueryChannelName(m_lLoginID, m_names[0], sizeof(m_names), &m_nCount, 500), 1);
+    EXPECT_EQ(fixed.GetFields(), Field("Old"));
+}
+
+TEST_F(ConfigChannelsTest, ALogoutEndsAllChangesOfLongNames) {
+    const CFixedChannelNames fixed(m_device, Field("Old"));
+    const auto names = std::make_unique<NVR_NET_CH_NAME_EX_CFG>();
+    names->nValidNum = 32;
+    std::vector<std::jthread> threads(16);
+    for (std::jthread& thread : threads)
+        thread = std::jthread([&] { EXPECT_EQ(QVNET_SetupChannelNameEx(m_lLoginID, names.get(), 0), 0); });
+    m_device.WaitFor(0xA8);
+    std::this_thread::sleep_for(100ms);  // the others wait behind the first
+    QVNET_Logout(m_lLoginID);
+}
+
 class ConfigLargeRecorderTest : public ConfigChannelsTest {
   protected:
     ConfigLargeRecorderTest() : ConfigChannelsTest(128) {}

@@ -31,7 +31,7 @@ int32_t QVNET_QueryChannelNameEx(int32_t lLoginID, NVR_NET_CH_NAME_EX_CFG* pName
         const auto device = CSDKDeviceInfo::Find(lLoginID);
         if (!device) return ToResult(QVNET_ERROR_INVALID_HANDLE);
         if (HasNamesAsText(*device) &&
-            QueryLongChannelNames(lLoginID, *pNames, static_cast<uint32_t>(nWait)) == kSuccess) {
+            QueryLongChannelNames(lLoginID, *device, *pNames, static_cast<uint32_t>(nWait)) == kSuccess) {
             return 1;
         }
         const int32_t nResult = GetF5<CJsonNetChName>(lLoginID, pNames);

@@ -22,34 +22,38 @@ constexpr uint32_t kHasNamesAsText = 2;  // of kInfoAnswerForms
 constexpr size_t kLongestAnswer = size_t{1} << 20;
 constexpr size_t kLongestText = 2048;
 constexpr char kSetting[] = "channel names";  // as a text
+constexpr char kFieldSetting[] = "channel name fields";
 
 // It has answered with one before.
 bool HasText(const CConfigCall& call) {
     return (call.device->GetInfo(kInfoAnswerForms) & kHasNamesAsText) != 0;
 }
 
-uint32_t AskForText(int32_t nLoginID, CSDKDeviceInfo& device, uint32_t nWaitMs, std::string& strText) {
-    const uint32_t nResult = QueryDevChannelName(nLoginID, kAsText, {strText, kLongestAnswer}, nWaitMs);
-    if (nResult == kSuccess) device.SetInfo(kInfoAnswerForms, kHasNamesAsText);
-    // A refusal may be the connection's own, and so tells nothing of the device.
-    return nResult == QVNET_ERROR_FAILED ? QVNET_ERROR_NO_ANSWER : nResult;
+uint32_t AskForNames(int32_t nLoginID, CSDKDeviceInfo& device, uint8_t nForm, uint32_t nWaitMs, std::string& strNames) {
+    const uint32_t nResult = QueryDevChannelName(nLoginID, nForm, {strNames, kLongestAnswer}, nWaitMs);
+    if (nResult == kSuccess && nForm == kAsText) device.SetInfo(kInfoAnswerForms, kHasNamesAsText);
+    // A refusal may be the connection's own, and so tells nothing of the device. Nor does an answer without any fields.
+    const bool bNoFields = nResult == kSuccess && nForm == kAsFields && strNames.empty();
+    return nResult == QVNET_ERROR_FAILED || bNoFields ? QVNET_ERROR_NO_ANSWER : nResult;
 }
 
-// It may only have missed the question for it, or have paused.
-bool MayHaveText(const CConfigCall& call) {
+// Names in that form. It may only have missed the question for them, or have paused.
+bool MayHave(uint8_t nForm, const CConfigCall& call) {
     constexpr uint32_t kShortMs = 1000;
-    if (HasText(call)) return true;
-    if (call.device->IsUntold(kSetting)) return false;
-    std::string strText;
+    const char* const szSetting = nForm == kAsText ? kSetting : kFieldSetting;
+    if (HasText(call)) return nForm == kAsText;
+    if (call.device->IsUntold(szSetting)) return false;
+    std::string strNames;
     bool bPaused = false;
-    // It has just had the whole wait for that question, so the first one here is short. The others suit a slow line.
+    // It has just had the whole wait for such a question, so the first one here is short. The others suit a slow line.
     bool bAsked = false;
     const auto ask = [&](uint32_t nWaitMs) {
-        return AskForText(call.nLoginID, *call.device, std::exchange(bAsked, true) ? nWaitMs : kShortMs, strText);
+        const uint32_t nThisMs = std::exchange(bAsked, true) ? nWaitMs : kShortMs;
+        return AskForNames(call.nLoginID, *call.device, nForm, nThisMs, strNames);
     };
     const uint32_t nUsualMs = CSDKDataCenterEx::GetInstance().GetNetworkParam().nWaitTime;
     const uint32_t nWaitMs = std::max(call.nWaitMs > 0 ? call.nWaitMs : nUsualMs, kShortMs);
-    return ReadBeforeWriting(call.nLoginID, *call.device, kSetting, nWaitMs, ask, bPaused) == kSuccess || bPaused;
+    return ReadBeforeWriting(call.nLoginID, *call.device, szSetting, nWaitMs, ask, bPaused) == kSuccess || bPaused;
 }
 
 }  // namespace
@@ -58,7 +62,7 @@ CChannelNames::CChannelNames(const CConfigCall& call) : m_call(call), m_bText(Ha
 
 uint32_t CChannelNames::Query() {
     std::string strText;
-    if (AskForText(m_call.nLoginID, *m_call.device, m_call.nWaitMs, strText) == kSuccess) {
+    if (AskForNames(m_call.nLoginID, *m_call.device, kAsText, m_call.nWaitMs, strText) == kSuccess) {
         m_bText = true;
         m_bManyBytes = strText.size() > kLongestText;
         m_names = SplitText(strText.c_str(), kSeparator);
@@ -66,8 +70,10 @@ uint32_t CChannelNames::Query() {
     }
     const uint32_t nResult =
         QueryDevChannelName(m_call.nLoginID, kAsFields, {m_strFields, kLongestAnswer}, m_call.nWaitMs);
-    if (nResult == kSuccess) m_bText = false;
-    return nResult;
+    if (nResult != kSuccess) return nResult;
+    m_bText = false;
+    if (!m_strFields.empty()) m_call.device->SetAnswered(kFieldSetting);
+    return kSuccess;
 }
 
 size_t CChannelNames::GetCount() const {
@@ -120,7 +126,7 @@ bool CChannelNames::Fits() const {
 
 uint32_t CChannelNames::Setup() const {
     // A device with a text would take fields for a single name.
-    if (!m_bText && MayHaveText(m_call)) return QVNET_ERROR_NO_ANSWER;
+    if (!m_bText && MayHave(kAsText, m_call)) return QVNET_ERROR_NO_ANSWER;
     return SetChannelNameRequest(m_call.nLoginID, Build());
 }
 
@@ -161,11 +167,10 @@ uint32_t SetupChannelName(int32_t nLoginID, const char* pNames, int32_t nSize) {
     return names.Fits() ? names.Setup() : QVNET_ERROR_PARAMETER;
 }
 
-uint32_t QueryLongChannelNames(int32_t nLoginID, NVR_NET_CH_NAME_EX_CFG& names, uint32_t nWaitMs) {
+uint32_t QueryLongChannelNames(int32_t nLoginID, CSDKDeviceInfo& device, NVR_NET_CH_NAME_EX_CFG& names,
+                               uint32_t nWaitMs) {
     std::string strText;
-    if (const uint32_t nError = QueryDevChannelName(nLoginID, kAsText, {strText, kLongestAnswer}, nWaitMs)) {
-        return nError;
-    }
+    if (const uint32_t nError = AskForNames(nLoginID, device, kAsText, nWaitMs, strText)) return nError;
     const std::vector<std::string> pieces = SplitText(strText.c_str(), kSeparator);
     names.nValidNum = static_cast<uint32_t>(std::min(pieces.size(), std::size(names.chName)));
     for (size_t i = 0; i < names.nValidNum; ++i)
@@ -176,15 +181,17 @@ uint32_t QueryLongChannelNames(int32_t nLoginID, NVR_NET_CH_NAME_EX_CFG& names, 
 uint32_t SetupLongChannelNames(int32_t nLoginID, CSDKDeviceInfo& device, const NVR_NET_CH_NAME_EX_CFG& names) {
     const std::span given(names.chName, std::min<size_t>(names.nValidNum, std::size(names.chName)));
     std::string strText;
-    const auto ask = [&](uint32_t nWaitMs) { return AskForText(nLoginID, device, nWaitMs, strText); };
+    const auto ask = [&](uint32_t nWaitMs) { return AskForNames(nLoginID, device, kAsText, nWaitMs, strText); };
     const bool bAll = given.size() >= device.GetInfo(kInfoChannelCount);
     std::lock_guard lock(device.GetConfigMutex());
     bool bPaused = false;
-    const uint32_t nRead = bAll && device.IsUntold(kSetting)
-                               ? QVNET_ERROR_NO_ANSWER
-                               : ReadBeforeWriting(nLoginID, device, kSetting, 0, ask, bPaused);
+    const bool bInVain = bAll && device.IsUntold(kSetting) && device.IsUntold(kFieldSetting);
+    const uint32_t nRead =
+        bInVain ? QVNET_ERROR_NO_ANSWER : ReadBeforeWriting(nLoginID, device, kSetting, 0, ask, bPaused);
     if (bPaused) return nRead;
     if (nRead != kSuccess && !bAll) return QVNET_ERROR_FAILED;
+    // A device with fields would take the whole text for its first name.
+    if (nRead != kSuccess && MayHave(kAsFields, {.nLoginID = nLoginID, .device = &device})) return QVNET_ERROR_FAILED;
 
     std::vector<std::string> pieces = SplitText(strText.c_str(), kSeparator);
     const size_t nPresent = pieces.size();

@@ -53,5 +53,6 @@ uint32_t SetupChannelName(int32_t nLoginID, const char* pNames, int32_t nSize);
 
 // The names of the text form at their full length. Writing is QVNET_ERROR_PARAMETER for a name that can't stand in it,
 // and QVNET_ERROR_NO_ANSWER when the device has paused.
-uint32_t QueryLongChannelNames(int32_t nLoginID, NVR_NET_CH_NAME_EX_CFG& names, uint32_t nWaitMs);
+uint32_t QueryLongChannelNames(int32_t nLoginID, CSDKDeviceInfo& device, NVR_NET_CH_NAME_EX_CFG& names,
+                               uint32_t nWaitMs);
 uint32_t SetupLongChannelNames(int32_t nLoginID, CSDKDeviceInfo& device, const NVR_NET_CH_NAME_EX_CFG& names);
