@@ -49,6 +49,13 @@ TEST_P(RecordSearch, GoesThroughPagesUntilTheRangeOrTheRoomEnds) {
     EXPECT_EQ(nCount, 0);
 }
 
+TEST_P(RecordSearch, GoesOnBehindOneDuringWhichTheClockWasSetBack) {
+    AddShortOnes(31);
+    m_recordings.Add({.nStart = 620, .nSeconds = 10 - 600U});  // the last of its page
+    m_recordings.Add({.nStart = 640});
+    EXPECT_THAT(Find(), SizeIs(33));
+}
+
 TEST_P(RecordSearch, ARepeatedPageEndsIt) {
     AddShortOnes(16);
     if (IsF6()) {

@@ -104,7 +104,9 @@ class CDeviceRecordings::CStore : public std::enable_shared_from_this<CStore> {
             const CRecording& recording = m_recordings[i];
             const bool bAsked = nChannel == kAllChannels || recording.nChannel == nChannel;
             if (!bAsked || recording.bSubStream != bSubStream) continue;
-            if (recording.nStart + recording.nSeconds > nFrom && recording.nStart <= nTo) found.push_back(i);
+            // The clock may have been set back in between.
+            const uint32_t nLast = std::max(recording.nStart, recording.nStart + recording.nSeconds);
+            if (nLast > nFrom && recording.nStart <= nTo) found.push_back(i);
         }
         return found;
     }

@@ -109,8 +109,12 @@ uint32_t FindRecordDvrip(int32_t lLoginID, const RecordQueryParam& query, bool b
             records.push_back(record);
         }
         if (page.size() < kPageSize || records.size() >= limits.nMax) return kSuccess;
-        const int64_t nNext = ToDeviceSeconds(page.back().stEndTime) + 1;
-        if (nNext > nEnd || nNext <= ToDeviceSeconds(asked.stStartTime)) return kSuccess;
+        const RecordFileInfo& last = page.back();
+        const int64_t nAsked = ToDeviceSeconds(asked.stStartTime);
+        int64_t nNext = ToDeviceSeconds(last.stEndTime) + 1;
+        // One during which the clock was set back ends before it begins. One that still runs may have no end.
+        if (nNext <= nAsked && last.stEndTime.dwMonth != 0) nNext = ToDeviceSeconds(last.stStartTime) + 1;
+        if (nNext > nEnd || nNext <= nAsked) return kSuccess;
         asked.stStartTime = FromDeviceSeconds(nNext);
     }
 }
