@@ -247,6 +247,7 @@ TEST_F(FaceTransferTest, ExportAndImportGiveTheSameBytes) {
     m_reports.m_inside = [&](int32_t, CTransferReports::Report report) {
         EXPECT_TRUE(report.second < kSize || ReadFileBytes(strPath) == m_strArchive);
     };
+    m_device.Disturb("FaceAlignment.exportNext", {.delay = 1200ms}, 1);  // it is busy with something else
     const int32_t lExport = OpenExport(strPath);
     ASSERT_EQ(QVNET_FACE_ExportControl(lExport, QVNET_FACE_START), 1);
     EXPECT_EQ(m_reports.AwaitLast(kSize, kSize), CTransferReports::OfBlocks(kSize, CStoredFaces::kExportBlock, {}));

@@ -21,7 +21,8 @@ class CFaceJob : public CFileJob {
     uint32_t Finish();
 
   protected:
-    static constexpr int32_t kBlockWaitMs = 1000;
+    // Below the five seconds after which a lost device ends the job without a report: its failure is told before.
+    static constexpr int32_t kBlockWaitMs = 3000;
 
     CFaceJob(CFileCommMdl& module, FileParam param, int32_t nPauseMs);
 
