@@ -50,9 +50,11 @@ bool IsFraction(CJsonView json) {
 
 void ReadFraction(CJsonView json, SENSOR_POINT_VALUE& value) {
     constexpr int kDecimals = 6;
-    GetJsonFloat(json, value.fValue);
+    const double fValue = json.Or(0.0);  // the float is too narrow for some meters
+    value.fValue = static_cast<float>(fValue);
     char szText[64];  // with a point, whatever the application's locale
-    const auto result = std::to_chars(szText, std::end(szText), value.fValue, std::chars_format::fixed, kDecimals);
+    auto result = std::to_chars(szText, std::end(szText), fValue, std::chars_format::fixed, kDecimals);
+    if (result.ec != std::errc()) result = std::to_chars(szText, std::end(szText), fValue);  // with an exponent
     SafeStrCopy(value.szValue, std::string_view(szText, result.ptr));
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <memory>
 #include <string>
@@ -230,6 +231,8 @@ TEST(EventParserTest, SensorValues) {
         std::vector<CAt> fields;
     } kCases[] = {
         {R"("value":25.0)", -1, {{64, Ints{1}}, {72, 25.0F}, {76, "25.000000"}}},
+        {R"("value":12345678.91)", -1, {{64, Ints{1}}, {72, 12345679.0F}, {76, "12345678.910000"}}},
+        {R"("value":-1.5e300)", -1, {{64, Ints{1}}, {72, -HUGE_VALF}, {76, "-1.5e+300"}}},
         {R"("value":1.5)", 2, {{64, Ints{2}}}},
         {R"("value":true)", 2, {{64, Ints{2, 1}}, {72, 1.0F}, {76, "1"}}},
         {R"("value":3000000000)", -1, {{64, Ints{1, -1294967296}}, {72, 3e9F}, {76, "3000000000"}}},
