@@ -77,9 +77,9 @@ QVNET_API int32_t QVNET_IVA_StartListen(int32_t lLoginID);
 QVNET_API int32_t QVNET_IVA_SubcribleAlarmInfo(int32_t lLoginID, uint32_t dwMask);
 
 /*
- * Set a login's callback for one kind of alarms and call QVNET_IVA_StartListen. They keep the callback and return 1
- * even when that fails; 0 only for a login that doesn't exist. With a login of 0 they set the callback for all logins
- * that have none of their own, and subscribe to nothing.
+ * Set a login's callback for one kind of alarms and call QVNET_IVA_StartListen. They return 1 also while the device is
+ * offline, as its reconnection subscribes, and 0 only for a login that doesn't exist. With a login of 0 they set the
+ * callback for all logins that have none of their own, and subscribe to nothing.
  *
  *     ATM         cash machines, types 26 to 50      Face        faces, 131 to 150
  *     SSB         bank halls, 71 to 100              PlateId     number plates, 51 to 54

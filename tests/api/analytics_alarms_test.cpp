@@ -156,6 +156,18 @@ TEST_F(AnalyticsAlarmsTest, AlarmsComeAgainAfterAReconnection) {
     EXPECT_EQ(m_told.Take(1), Lines{Line(QVNET_MSG_EVENT_20)});
 }
 
+TEST_F(AnalyticsAlarmsTest, AreSubscribedToWhileTheDeviceIsOffline) {
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    m_device.GoOffline();
+    ASSERT_TRUE(m_events.AwaitEvent(Event("lost", m_lLoginID)));
+    ASSERT_EQ(QVNET_IVA_ListenAlarmATMIDVR(m_lLoginID, OnAlarm, &m_told), 1);
+    m_device.GoOnline();
+    ASSERT_TRUE(m_events.AwaitEvent(Event("back", m_lLoginID)));
+    m_alarms.WaitForSubscribers(160);
+    SendAlarm(5, 0);
+    EXPECT_EQ(m_told.Take(1), Lines{"5 0"});
+}
+
 TEST_F(AnalyticsAlarmsTest, StrayPicturesGiveWayAndThenTheNewestIsRefused) {
     SetSetting("alarms.limit", "350000");
     LogInAgain();

@@ -10,8 +10,15 @@ template <class Function>
 int32_t Listen(int32_t lLoginID, CCallbackSlot<Function> slot, Function cbAlarm, void* pUser) {
     return Report([=] {
         const uint32_t nError = SetLoginOrSharedCallback(lLoginID, slot, cbAlarm, pUser);
-        if (nError == kSuccess) QVNET_IVA_StartListen(lLoginID);  // a later subscription finds the callback, too
-        return nError;
+        if (nError != kSuccess) return nError;
+        // Where the device is offline, its reconnection subscribes. That may be right now, so this comes first.
+        const auto endpoint = cbAlarm ? CApiCommMdl::Find(lLoginID) : nullptr;
+        if (endpoint) {
+            endpoint->ChangeLoginParam(
+                [](LoginParam& param) { param.bAlarmSubscribed = param.bAnalyticsListen = true; });
+        }
+        QVNET_IVA_StartListen(lLoginID);
+        return kSuccess;
     });
 }
 
