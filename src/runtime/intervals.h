@@ -28,6 +28,7 @@ struct CIntervals {
     std::atomic<uint32_t> nHeartbeatMs{20000};
     std::atomic<uint32_t> nSubConnectMs{1500};    // for a further connection of a login
     std::atomic<uint32_t> nFeatureWaitMs{3000};   // for what a device tells of its protocols and alarm inputs
+    std::atomic<uint32_t> nF6PauseMs{30000};      // before one that refuses to tell its protocols is asked again
     std::atomic<uint32_t> nLateAnswerMs{1000};    // how long a late answer keeps back the next request of its kind
     std::atomic<uint32_t> nFragmentAgeMs{15000};  // after which the pieces of a message are dropped
 

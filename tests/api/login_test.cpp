@@ -383,6 +383,32 @@ TEST_F(LoginTest, AsksASilentDeviceForF6OnceMore) {
     }
 }
 
+// It may be starting, and a program that needs F6 tries again at once.
+TEST_F(LoginTest, AsksADeviceThatRefusesToTellItsF6AgainAfterAPause) {
+    const uint32_t nUsualPause = Intervals().nF6PauseMs;
+    QVNET_SetAutoReconnect(CEvents::OnReconnect, &m_events);
+    const F6_ALARM_SUBSCRIBE all{};
+    for (const char* const szQuestion : {"DEVICE_ENABLE", "Global.getCaps"}) {
+        SCOPED_TRACE(szQuestion);
+        CSimulatedDevice device;
+        const CAlarmSource alarms(device);
+        device.Disturb(szQuestion, {.refusal = -1});
+        const int32_t lLoginID = LogIn(device);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_EQ(QVNET_F6_ListenAlarm(lLoginID, &all), 0);
+        EXPECT_EQ(device.CountRequests(szQuestion), 2U);
+        Intervals().nF6PauseMs = 0;
+        device.DropLinks();
+        EXPECT_TRUE(m_events.AwaitEvent(Event("back", lLoginID)));
+        EXPECT_EQ(QVNET_F6_ListenAlarm(lLoginID, &all), 0);
+        device.StopDisturbing();
+        EXPECT_EQ(QVNET_F6_ListenAlarm(lLoginID, &all), 1) << std::hex << QVNET_GetLastError();
+        EXPECT_EQ(device.CountRequests(szQuestion), 4U);
+        EXPECT_EQ(QVNET_Logout(lLoginID), 1);
+        Intervals().nF6PauseMs = nUsualPause;
+    }
+}
+
 // What a login doesn't learn stays unknown until the next one.
 TEST_F(LoginTest, AsksABusyDeviceOnceMoreForItsAlarmInputs) {
     CSimulatedDevice device;

@@ -10,6 +10,7 @@
 
 #include <array>
 #include <atomic>
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
 #include <map>
@@ -133,12 +134,19 @@ class CSDKDeviceInfo final : public ILoginRecord {
     // What the login has asked in vain is asked again after so many reconnections at most.
     bool TakeRepetition() { return m_nRepetitions.fetch_sub(1) > 0; }
 
-    // Whether it speaks F6, and how much of it, is asked once more by the first who needs to know, if the login has got
-    // no answer. After a reconnection there is another chance. The lock is held by whoever asks.
+    // Whether it speaks F6, and how much of it, is asked once more by the first who needs to know, if the login hasn't
+    // been told. One that refuses may be starting: it is asked again after a pause, a silent one after a reconnection.
+    // The lock is held by whoever asks.
     std::mutex& GetF6Mutex() { return m_f6Mutex; }
-    bool TakeF6Question() { return m_bF6Open.exchange(false); }
+    bool TakeF6Question() {
+        if (Clock::now() < m_f6Time.load()) return false;
+        m_f6Time = Clock::time_point::max();
+        return true;
+    }
     void SetF6Answered(bool bAnswered) { m_bF6Answered = bAnswered; }
-    void ReopenF6Question() { m_bF6Open = !m_bF6Answered; }
+    void ReopenF6Question(uint32_t nPauseMs = 0) {
+        if (!m_bF6Answered) m_f6Time = Clock::now() + std::chrono::milliseconds(nPauseMs);
+    }
 
     // Held while something of the device's configuration is read, changed and written back.
     std::mutex& GetConfigMutex() { return m_configMutex; }
@@ -166,6 +174,8 @@ class CSDKDeviceInfo final : public ILoginRecord {
     void FreePlaybackSlots(int32_t nHandle);
 
   private:
+    using Clock = std::chrono::steady_clock;
+
     static constexpr size_t kNumbers = 30;
     static constexpr size_t kCategories = 7;
     static constexpr size_t kPlaybackSlots = 16;
@@ -177,7 +187,7 @@ class CSDKDeviceInfo final : public ILoginRecord {
     std::mutex m_configMutex;
     std::mutex m_f6Mutex;
     std::atomic<bool> m_bF6Answered{true};
-    std::atomic<bool> m_bF6Open{false};
+    std::atomic<Clock::time_point> m_f6Time{Clock::time_point::max()};
     std::atomic<int32_t> m_nRepetitions{3};
     std::atomic<uint32_t> m_nF6Subscription{0};
     std::atomic<bool> m_bLoginFinished{false};

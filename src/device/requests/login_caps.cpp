@@ -121,8 +121,10 @@ void CLoginCaps::QueryLate() {
 }
 
 void CLoginCaps::QueryF6() {
-    const bool bSilent = QueryFeatures() == QVNET_ERROR_NO_ANSWER;
-    m_device.SetF6Answered(QueryF6Caps() != QVNET_ERROR_NO_ANSWER && !bSilent);
+    const uint32_t nFeatures = QueryFeatures(), nCaps = QueryF6Caps();
+    m_device.SetF6Answered(nFeatures == kSuccess && nCaps == kSuccess);
+    const bool bSilent = nFeatures == QVNET_ERROR_NO_ANSWER || nCaps == QVNET_ERROR_NO_ANSWER;
+    if (!bSilent) m_device.ReopenF6Question(Intervals().nF6PauseMs);
 }
 
 void CLoginCaps::QueryIdentity(const CDeviceEvent& event) {

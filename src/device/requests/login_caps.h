@@ -17,7 +17,7 @@ void QueryLoginCaps(int32_t nLoginID, const CDvripLoginAck& answer, CSDKDeviceIn
 bool MayHaveUntoldInputs(int32_t nLoginID, CSDKDeviceInfo& device);
 
 // For whoever can do nothing without F6. A device that was busy during the login is asked once more, and waited for.
-// What it doesn't answer then counts as a no until the next reconnection.
+// What it doesn't answer then counts as a no until the next reconnection, and a refusal for half a minute.
 bool SpeaksF6(int32_t nLoginID, CSDKDeviceInfo& device);
 bool HasF6Group(int32_t nLoginID, CSDKDeviceInfo& device, int32_t nGroup);
 
