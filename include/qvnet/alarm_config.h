@@ -55,6 +55,9 @@ typedef struct QVNET_ALARM_SECTION_252 {
  * The alarms of inputs travel only when the device has inputs and the user the right "AlarmConfig", those of channels
  * only with the right "VideoConfig". A set that fails leaves written what it has written so far.
  *
+ * Sections of inputs that a get couldn't read are all zeros but for a mark in byReserved, and a set leaves these inputs
+ * as they are. To clear them, set the mark to 0, too.
+ *
  * No count says how many entries are in use, and a set changes as many as the device has. A structure that comes from a
  * device with fewer inputs or channels switches off the others' alarms and empties their schedules: get first, and
  * change what you got.

@@ -44,7 +44,7 @@ typedef struct AlarmOutputControl {
  * nType     QVNET_IO_...; an array of the structure named there
  * pRecords  gets as many as fit; may be null
  * nSize     the size of that array in bytes
- * pnCount   gets how many there are
+ * pnCount   gets how many there are; 20 for QVNET_IO_OUTPUT_CONTROL while the device hasn't told it
  *
  * Returns 1 or 0.
  */
@@ -55,8 +55,8 @@ QVNET_API int32_t QVNET_QueryIOControlState(int32_t lLoginID, int32_t nType, voi
  * Sets states; those that aren't named stay.
  *
  * With QVNET_IO_OUTPUT_ACTION and QVNET_IO_OUTPUT_SWITCH an index of 20 or more ends the list, without an error. With
- * the other types it fails, as does one above the device's number of inputs or outputs; an index equal to that number
- * is sent. An unknown type does nothing, and succeeds.
+ * the other types it fails, as does one above the device's number of inputs or outputs, if that is known; an index
+ * equal to that number is sent. An unknown type does nothing, and succeeds.
  *
  * Returns 1 or 0.
  */

@@ -40,7 +40,7 @@ extern "C" {
 #define QVNET_MSG_ANALYTICS 0x1106        /* an IVA_SCENE_RECORD (qvnet/analytics_records.h), and what followed it */
 #define QVNET_MSG_ANALYTICS_STAFF 0x1107  /* the same with an IVA_STAFF_RECORD */
 #define QVNET_MSG_ANALYTICS_PLATE 0x1108  /* the same with an IVA_PLATE_RECORD */
-#define QVNET_MSG_ALARM_INPUTS 0x2101     /* a flag for each alarm input */
+#define QVNET_MSG_ALARM_INPUTS 0x2101     /* a flag for each alarm input; 32 while their number isn't known */
 #define QVNET_MSG_EVENT_2 0x2102          /* a flag for each channel */
 #define QVNET_MSG_EVENT_3 0x2103          /* the same */
 #define QVNET_MSG_EVENT_4 0x2104          /* the same */

@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "config/config_command.h"
+#include "device/requests/login_caps.h"
 
 namespace {
 
@@ -47,6 +48,8 @@ uint32_t MeasureOne(const CConfigCommand& command, EDirection eDirection, CConfi
 }
 
 uint32_t MeasureMany(const CConfigCommand& command, EDirection eDirection, CConfigCall& call) {
+    const bool bOfInputs = command.eCount == kAlarmInputs;
+    if (bOfInputs && MayHaveUntoldInputs(call.nLoginID, *call.device)) return QVNET_ERROR_NO_ANSWER;
     const uint32_t nCount = CountOf(call, command);
     const uint32_t nMost = std::min(nCount, eDirection == kGet ? command.nMostGet : command.nMostSet);
     size_t nNeeded = command.nSize;

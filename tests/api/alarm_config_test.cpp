@@ -608,6 +608,34 @@ TEST_F(WideAlarmsTest, TellASlowDeviceFromOneThatNeverTellsItsInputs) {
     }
 }
 
+// It refuses to tell them while it starts.
+TEST_F(WideAlarmsTest, InputsAndOutputsThatTheLoginHasNotLearntAreKeptAndSet) {
+    m_device.On({0xA4, 1}, [](const CDeviceRequest&) { return CDeviceFrame(0xB4).Set8(8, 1).Set8(16, 1); });
+    const int32_t lLoginID = LogIn(m_device);
+    const auto pAlarm = std::make_unique<QVNET_ALARM_CHANNEL_CFG>();
+    uint32_t nReturned = 0;
+    const auto get = [&](uint32_t nCommand) {
+        return QVNET_GetDevConfig(lLoginID, nCommand, 0, pAlarm.get(), sizeof(*pAlarm), &nReturned, 2000);
+    };
+    ASSERT_EQ(QVNET_GetDevConfig(lLoginID, QVNET_CONFIG_ALARMS, -1, &m_all, sizeof(m_all), &nReturned, 2000), 1);
+    ASSERT_EQ(get(QVNET_CONFIG_ALARM_247), 1);
+    uint8_t& nOutput = pAlarm->stuHandler.byAlarmOut[1];
+    const uint8_t nOther = nOutput == 0 ? 1 : 0;
+    nOutput = nOther;
+    EXPECT_EQ(QVNET_SetDevConfig(lLoginID, QVNET_CONFIG_ALARM_247, 0, pAlarm.get(), sizeof(*pAlarm), 2000), 1);
+    ASSERT_EQ(get(QVNET_CONFIG_ALARM_247), 1);
+    EXPECT_EQ(nOutput, nOther);
+
+    m_device.On({0xA4, 1}, nullptr);
+    EXPECT_EQ(get(QVNET_CONFIG_ALARM_243), 1);
+    EXPECT_EQ(QVNET_SetDevConfig(lLoginID, QVNET_CONFIG_ALARMS, -1, &m_all, sizeof(m_all), 2000), 1);
+    EXPECT_EQ(m_device.CountRequests(BlockOf(kWrite, 243)), 0U);
+
+    m_all = {};  // which is to clear them
+    EXPECT_EQ(QVNET_SetDevConfig(lLoginID, QVNET_CONFIG_ALARMS, -1, &m_all, sizeof(m_all), 2000), 1);
+    EXPECT_EQ(m_device.CountRequests(BlockOf(kWrite, 243)), 1U);
+}
+
 // It takes longer for them than the callers wait for each answer, and answers nothing else meanwhile.
 TEST_F(WideAlarmsTest, ADeviceThatIsAlwaysSlowWithItsInputsTellsThem) {
     m_device.On({0xA4, 1}, [this](const CDeviceRequest& request) {

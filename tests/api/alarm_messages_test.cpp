@@ -119,6 +119,14 @@ TEST_F(AlarmMessagesTest, AMaskHasAWordForEvery32Channels) {
     EXPECT_EQ(m_told.Take(1), Lines{Line(0x2109, Flags(70, {0, 33}))});
 }
 
+TEST_F(AlarmMessagesTest, ADeviceThatHasNotToldItsInputsLosesNoAlarm) {
+    m_device.Disturb({0xA4, 1}, {.nCopies = 0}, 2);
+    LogInAgain();
+    ASSERT_EQ(QVNET_StartListenEx(m_lLoginID), 1);
+    m_device.Push(AlarmEvent(1, Words({0x80000005})));
+    EXPECT_EQ(m_told.Take(1), Lines{Line(0x2101, Flags(32, {0, 2, 31}))});
+}
+
 TEST_F(AlarmMessagesTest, StatesGiveTheirMessages) {
     ASSERT_EQ(QVNET_StartListen(m_lLoginID), 1);
     const auto state = [](uint8_t nType, const std::string& strBody = "") {

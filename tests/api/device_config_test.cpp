@@ -773,6 +773,18 @@ TEST_F(DeviceConfigTest, ReadsAndSetsAlarmInputsAndOutputs) {
     EXPECT_EQ(QVNET_QueryIOControlState(m_lLoginID, 3, nullptr, 0, &nCount, 0), 0);
 }
 
+TEST_F(DeviceConfigTest, SetsNoInputsAndOutputsThatTheDeviceSaysItHasNot) {
+    for (const bool bTold : {true, false}) {
+        CSimulatedDevice device({.nAlarmInputs = 0, .nAlarmOutputs = 0});
+        device.On(0x1B, [](const CDeviceRequest&) { return CDeviceFrame(0x1B); });
+        if (!bTold) device.Disturb({0xA4, 1}, {.refusal = 1});
+        const int32_t lLoginID = LogIn(device);
+        const AlarmOutputControl second{1, 1, {}};  // which begins with an AlarmIoState
+        for (const int32_t nType : {QVNET_IO_ALARM_INPUT, QVNET_IO_ALARM_OUTPUT, QVNET_IO_OUTPUT_CONTROL})
+            EXPECT_EQ(QVNET_IOControl(lLoginID, nType, &second, sizeof(second)), bTold ? 0 : 1) << nType;
+    }
+}
+
 TEST_F(DeviceConfigTest, TwoThreadsSwitchTwoOutputs) {
     auto pStates = std::make_shared<std::string>(20, '\0');
     m_device.On(0x23, [pStates](const CDeviceRequest& request) {

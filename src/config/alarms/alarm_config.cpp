@@ -60,8 +60,20 @@ bool GetSection(const CConfigCall& call, const CAlarmType& type, Entry (&entries
     return QuerySchedules(call, type.eSheets, std::span(entries, nOwn)) == kSuccess;
 }
 
+// The mark of a section that a get hasn't read though there may be inputs: the device hadn't told them yet, or the user
+// had no right. Writing it back mustn't empty them. An application that clears a section removes the mark.
+constexpr uint8_t kUnread = 1;
+
+template <class Entry>
+bool IsUnread(const Entry (&entries)[kSectionEntries]) {
+    const auto bytes = std::as_bytes(std::span(entries));
+    return bytes[offsetof(QVNET_ALARM_ENTRY, byReserved)] == std::byte{kUnread} &&
+           std::ranges::count(bytes, std::byte{}) == std::ssize(bytes) - 1;
+}
+
 template <class Entry>
 bool SetSection(const CConfigCall& call, const CAlarmType& type, const Entry (&entries)[kSectionEntries]) {
+    if (type.IsOfInputs() && IsUnread(entries)) return true;
     CAlarmBlock block(call, type, CAlarmBlock::kEitherForm);
     const bool bRead = block.QueryUpTo(kSectionRoom);
     const size_t nOwn = CountOwn(call, type);
@@ -163,6 +175,9 @@ bool CarrySections(const CConfigCall& call, Config& config, Carry carry) {
 uint32_t GetAlarmCfg(const CConfigCall& call, QVNET_ALARM_CFG& config) {
     if (MayHaveUntoldInputs(call.nLoginID, *call.device)) return QVNET_ERROR_NO_ANSWER;
     const auto get = [&](const CAlarmType& type, auto& entries) { return GetSection(call, type, entries); };
+    if (!ReachesInputs(call) && call.device->GetInfo(kInfoMostInputs) > 0) {
+        config.stAlarm243[0].byReserved[0] = config.stAlarm244[0].byReserved[0] = kUnread;
+    }
     return ResultOf(CarrySections(call, config, get) && GetAlarms249To251(call, config.stAlarm251) &&
                     GetSingle(call, kAlarm252, config.stAlarm252));
 }

@@ -159,7 +159,7 @@ uint32_t IOControl(int32_t nLoginID, int32_t nType, const void* pRecords, uint32
     CIoStates states = NoChanges();
     switch (nType) {
         case QVNET_IO_ALARM_INPUT:
-            if (!PutStates(TakeRecords<AlarmIoState>(pRecords, nSize), GetCount(nLoginID, kInfoAlarmInputs), states)) {
+            if (!PutStates(TakeRecords<AlarmIoState>(pRecords, nSize), GetCount(nLoginID, kInfoMostInputs), states)) {
                 return QVNET_ERROR_PARAMETER;
             }
             return AlarmDeployRequest(nLoginID, 2, states);

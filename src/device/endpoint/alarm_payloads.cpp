@@ -203,7 +203,7 @@ constexpr CMessageRow kStates[] = {
 };
 
 constexpr CMessageRow kEvents[] = {
-    {1, QVNET_MSG_ALARM_INPUTS, OneWordOf<kInfoAlarmInputs>},
+    {1, QVNET_MSG_ALARM_INPUTS, OneWordOf<kInfoMostInputs>},
     {2, QVNET_MSG_EVENT_2, OneWordOf<kInfoChannelCount>},
     {3, QVNET_MSG_EVENT_3, OneWordOf<kInfoChannelCount>},
     {4, QVNET_MSG_EVENT_4, OneWordOf<kInfoChannelCount>},

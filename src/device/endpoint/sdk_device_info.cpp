@@ -16,6 +16,7 @@ AX_OS::CRefPtr<CSDKDeviceInfo> CSDKDeviceInfo::Find(int32_t nLoginID) {
 std::array<uint32_t, CSDKDeviceInfo::kNumbers> CSDKDeviceInfo::MakeNumbers() {
     std::array<uint32_t, kNumbers> numbers{};
     numbers[kInfoRecordType8] = numbers[kInfoLogFormat] = kInfoUnknown;
+    numbers[kInfoAlarmOutputs] = numbers[kInfoMostInputs] = 32;
     return numbers;
 }
 

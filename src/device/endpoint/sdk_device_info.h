@@ -63,7 +63,7 @@ enum EInfoNumber : int32_t {
     kInfoNetworkForm = 15,     // always 0
     kInfoAnswerByte1 = 16,
     kInfoAlarmInputs = 17,
-    kInfoAlarmOutputs = 18,
+    kInfoAlarmOutputs = 18,  // all that there can be until the device tells, which a busy one doesn't at the login
     kInfoAudioDetections = 19,
     kInfoChannelCount = 20,
     kInfoListedDisks = 21,        // entries that F6 has last shown the application, or a format; 0: it isn't known
@@ -72,6 +72,7 @@ enum EInfoNumber : int32_t {
     kInfoChannelFeature = 26,     // 0, 1 or 2
     kInfoNewFileSystem = 27,
     kInfoSpeaksF6 = 28,
+    kInfoMostInputs = 29,  // the alarm inputs, or all that there can be until the device tells
 };
 inline constexpr uint32_t kInfoUnknown = 0xFFFFFFFF;
 

@@ -189,6 +189,7 @@ uint32_t CLoginCaps::QueryAttributesWithin(uint32_t nWaitMs) {
     CByteReader attributes(bytes);
     SetPlayerDeviceVersion(uint32_t{attributes.U8At(22)} << 16 | attributes.U8At(23) << 8 | attributes.U8At(24));
     m_device.SetInfo(kInfoAlarmInputs, attributes.U8At(4));
+    m_device.SetInfo(kInfoMostInputs, attributes.U8At(4));
     m_device.SetInfo(kInfoAlarmOutputs, attributes.U8At(5));
     m_device.SetAnswered(kAttributes);
     m_info.dwAlarmInNum = attributes.U8At(4);
