@@ -208,9 +208,11 @@ void CControlFuncMdl::EndOrReconnect(const Offline& message, bool bEventsTold) {
     const auto callback = GetCallback(kDisconnectCallback);
     const bool bReconnect = device.bMayReconnect && GetCallback(kReconnectCallback);
     if (!bReconnect && !bEventsTold) return TellLastEvents(message);
+    // A device that has dialled in may be back as soon as its login has ended. That is told behind the loss.
+    auto pHold = device.nListenServerId > 0 ? HoldServiceEvents(device.nListenServerId) : nullptr;
     if (!bReconnect && !DataCenter().DelLostLogin(nLoginID)) return;
 
-    CCallbackThreads::Connections().Post(nLoginID, [=] {
+    CCallbackThreads::Connections().Post(nLoginID, [=, pHold = std::move(pHold)] {
         if (bReconnect ? !GetRecord(nLoginID) : !DataCenter().TakeUntoldLoss(nLoginID)) return;
         if (callback) callback(nLoginID, device.strAddress.c_str(), static_cast<int32_t>(device.nPort));
         WriteLog("CControlFuncMdl::onDealBusiness, After DISCON CALLBACK, %s:%d, serial = %s. nId = %d.",

@@ -1,9 +1,11 @@
 #include "framework/service_event.h"
 
+#include <chrono>
 #include <utility>
 
 #include "framework/sdk_data_center.h"
 #include "runtime/callback_threads.h"
+#include "runtime/threads.h"
 
 std::function<void()> MakeServiceEvent(const IListenServer& server, int32_t nServerId, int32_t nEvent,
                                        const CDeviceEvent& device) {
@@ -17,9 +19,27 @@ std::function<void()> MakeServiceEvent(const IListenServer& server, int32_t nSer
 }
 
 void PostServiceEvent(const IListenServer& server, int32_t nServerId, int32_t nEvent, const CDeviceEvent& device) {
-    auto event = MakeServiceEvent(server, nServerId, nEvent, device);
+    const auto event = MakeServiceEvent(server, nServerId, nEvent, device);
     if (!event) return;
-    CCallbackThreads::Events().Post(GetServiceKey(nServerId), [nServerId, event = std::move(event)] {
-        if (CSDKDataCenter::GetInstance().GetListenServer(nServerId)) event();
+    CCallbackThreads::Events().Post(GetServiceKey(nServerId), [=, strSerial = device.strSerial] {
+        auto& center = CSDKDataCenter::GetInstance();
+        if (!center.GetListenServer(nServerId)) return;
+        // Told late, the end of a device's old connection would seem to be that of a login to its new one.
+        const auto now = center.GetReverseDevice(strSerial, false);
+        if (nEvent == QVNET_SERVICE_DISCONNECT && now && now->bTaken) return;
+        event();
     });
+}
+
+std::shared_ptr<void> HoldServiceEvents(int32_t nServerId) {
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now() + std::chrono::seconds(30);
+    const auto pReleased = std::make_shared<AX_OS::CSynchronize>();
+    const auto hold = [=] {
+        const auto& center = CSDKDataCenter::GetInstance();
+        while (center.GetListenServer(nServerId) && Clock::now() < end && pReleased->Wait(100) != 0) {
+        }
+    };
+    CCallbackThreads::Events().Post(GetServiceKey(nServerId), hold, CCallbackThreads::kOwn);
+    return {nullptr, [pReleased](void*) { pReleased->Signal(); }};
 }

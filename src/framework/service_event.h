@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 
 #include "framework/session_interfaces.h"
 #include "message/inner_messages.h"
@@ -13,6 +14,9 @@ std::function<void()> MakeServiceEvent(const IListenServer& server, int32_t nSer
 
 // Has it called in its turn, unless the server is removed before.
 void PostServiceEvent(const IListenServer& server, int32_t nServerId, int32_t nEvent, const CDeviceEvent& device);
+
+// Those that are posted from now on wait until the result is gone, 30 seconds at most: its holder may wait for one.
+std::shared_ptr<void> HoldServiceEvents(int32_t nServerId);
 
 // The events of a server run in order. Logins have the positive keys.
 constexpr int64_t GetServiceKey(int32_t nServerId) {

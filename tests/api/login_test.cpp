@@ -1,6 +1,8 @@
 // Logging in, in every way, and being refused for every reason.
 #include "api/api_test.h"
 #include "device/endpoint/sdk_device_info.h"
+#include "framework/service_event.h"
+#include "runtime/callback_threads.h"
 #include "runtime/library_log.h"
 #include "simulator/alarm_source.h"
 #include "transport/nat_service.h"
@@ -174,6 +176,45 @@ TEST_F(DialledIn, ADeviceThatDialsAgainIsTakenWhenItsOldLoginEnds) {
         EXPECT_EQ(AskValue(lLoginID, 0), "again");
         m_device.WaitForLinks(CDeviceLink::kMedia, 1);
     }
+    EXPECT_EQ(m_events.CountOf(Told(QVNET_SERVICE_DISCONNECT)), 0);
+}
+
+TEST_F(DialledIn, TheReturnIsToldBehindTheLoss) {
+    const CLibraryLog log;
+    const auto pGoOn = std::make_shared<AX_OS::CSynchronize>();
+    CCallbackThreads::Connections().Post(0, [this, pGoOn] {  // the callback of another login
+        pGoOn->Wait(30000);
+        m_events.Add("goes on");
+    });
+    m_device.Register(m_nPort);
+    ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT)));
+    EXPECT_FALSE(m_events.Has("goes on"));
+    const int32_t lLoginID = LogIn("simulated").lLoginID;
+    m_device.DropLinks();
+    ASSERT_TRUE(log.AwaitLine("DelReverseDevice"));
+    m_device.Register(m_nPort);
+    AX_OS::SleepMs(200);
+    EXPECT_EQ(m_events.CountOf(Told(QVNET_SERVICE_CONNECT)), 1);
+    pGoOn->Signal();
+    ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT), 2));
+    EXPECT_TRUE(m_events.Has(Event("lost", lLoginID)));
+}
+
+TEST_F(DialledIn, TheEndOfAnOldConnectionIsntToldBehindALogin) {
+    const CLibraryLog log;
+    const auto pGoOn = std::make_shared<AX_OS::CSynchronize>();
+    CCallbackThreads::Events().Post(GetServiceKey(m_lServerID), [pGoOn] { pGoOn->Wait(30000); });
+    m_device.Register(m_nPort);
+    ASSERT_TRUE(log.AwaitLine("Create device serial"));
+    m_device.DropLinks();
+    ASSERT_TRUE(log.AwaitLine("DelReverseDevice"));
+    m_device.Register(m_nPort);
+    ASSERT_TRUE(log.AwaitLine("Create device serial", 2));
+    AX_OS::SleepMs(200);
+    EXPECT_GT(LogIn("simulated").lLoginID, 0);
+    pGoOn->Signal();
+    ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT)));
+    AX_OS::SleepMs(200);
     EXPECT_EQ(m_events.CountOf(Told(QVNET_SERVICE_DISCONNECT)), 0);
 }
 
