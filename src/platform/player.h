@@ -32,6 +32,7 @@ struct DecodedSound {
 // What a port tells its owner: on the port's own thread, one call at a time and with no lock held. Buffers are valid
 // during the call. Any may be empty. The port keeps them, and what they have captured, until the last has returned.
 struct PlayCallbacks {
+    std::function<bool()> wantsPictures{};  // asked before each is copied for onPicture; without this, all are
     std::function<void(const DecodedPicture&)> onPicture{};
     std::function<void(const DecodedSound&)> onSound{};
     // Before a picture goes to the window. The context is the id of a pixmap that holds it.
@@ -161,5 +162,5 @@ struct PlayerHost {
 };
 
 // The player's one export. Null when it was built for another version of this header.
-inline constexpr uint32_t kPlayerInterfaceVersion = 4;
+inline constexpr uint32_t kPlayerInterfaceVersion = 5;
 extern "C" __attribute__((visibility("default"))) IPlayer* QVPLAY_GetPlayer(uint32_t nVersion, const PlayerHost* pHost);

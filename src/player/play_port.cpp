@@ -262,7 +262,7 @@ void CPlayPort::EndTurn(const Wanted& wanted) {
 }
 
 void CPlayPort::HandOver(const PlayPicture& picture) {
-    if (!m_callbacks.onPicture) return;
+    if (!m_callbacks.onPicture || (m_callbacks.wantsPictures && !m_callbacks.wantsPictures())) return;
     PackImage(*picture.pImage, m_packed);
     Tell(&PlayCallbacks::onPicture, DecodedPicture{m_packed, picture.pImage->width, picture.pImage->height,
                                                    static_cast<uint32_t>(picture.stamp.time / 1ms)});

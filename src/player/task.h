@@ -1,4 +1,4 @@
-// What has a thread of its own in the player: a port, or the capture.
+// What has a thread of the player to itself: a port, or the capture.
 //
 // The thread holds its task, and the player holds and joins the thread. So a task can be stopped from anywhere, also
 // from its own callbacks.

@@ -3,10 +3,14 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/resource.h>
 
 #include <cmath>
 #include <future>
 #include <random>
+#include <set>
+#include <stdexcept>
 
 #include "media/codecs/amr_encoder.h"
 #include "media/formats/mp4_recorder.h"
@@ -677,6 +681,52 @@ TEST_F(VideoRenderTest, ClosesOnlyWhenARunningCallbackHasReturned) {
     EXPECT_EQ(nStage, 2);
     EXPECT_EQ(render.Close(), -1);
     EXPECT_EQ(render.OpenStream(false), -1);
+}
+
+TEST_F(VideoRenderTest, ServesManyStreamsWithFewThreads) {
+    std::set<uint32_t> threads;
+    for (int n = 0; n < 20; ++n) {
+        CVideoRender render(nullptr, {.onSound = [&](const DecodedSound&) {
+                                threads.insert(AX_OS::GetCurrentThreadNo());
+                                if (n % 2 != 0) throw std::runtime_error("from the application");
+                            }});
+        ASSERT_EQ(render.OpenStream(false), 0);
+        Feed(render, Sound(1, 14, 2, Bytes(320)));
+        PlayOut(render);
+        EXPECT_EQ(render.Close(), 0);
+    }
+    EXPECT_THAT(threads, testing::SizeIs(testing::AllOf(testing::Ge(1U), testing::Le(5U))));
+}
+
+TEST_F(VideoRenderTest, RunsAtThePriorityOfWhoOpensIt) {
+    for (const int nNice : {0, 10, 0}) {
+        std::thread([&] {
+            const int nOwn = getpriority(PRIO_PROCESS, 0) + nNice;
+            EXPECT_EQ(setpriority(PRIO_PROCESS, 0, nOwn), 0);
+            CVideoRender render(nullptr, {.onSound = [&](const DecodedSound&) {
+                                    EXPECT_EQ(getpriority(PRIO_PROCESS, 0), std::min(nOwn, 19));
+                                    if (nNice == 0) setpriority(PRIO_PROCESS, 0, 19);  // only of this thread
+                                }});
+            ASSERT_EQ(render.OpenStream(false), 0);
+            Feed(render, Sound(1, 14, 2, Bytes(320)));
+            PlayOut(render);
+        }).join();
+    }
+}
+
+TEST_F(VideoRenderTest, RunsOnTheProcessorsOfWhoOpensIt) {
+    for (const int nProcessor : {0, 1}) {
+        std::thread([&] {
+            cpu_set_t own{};
+            CPU_SET(nProcessor, &own);
+            if (sched_setaffinity(0, sizeof(own), &own) != 0) return;  // it isn't for this process
+            CVideoRender render(nullptr,
+                                {.onSound = [&](const DecodedSound&) { EXPECT_EQ(sched_getcpu(), nProcessor); }});
+            ASSERT_EQ(render.OpenStream(false), 0);
+            Feed(render, Sound(1, 14, 2, Bytes(320)));
+            PlayOut(render);
+        }).join();
+    }
 }
 
 // Meant for the address sanitizer. What is whole again at the end is shown.

@@ -195,9 +195,10 @@ void CMediaCommMdl::CloseRender() {
 PlayCallbacks CMediaCommMdl::MakeRenderCallbacks() {
     const AX_OS::CRefPtr<CMediaCommMdl> self(this);
     PlayCallbacks callbacks;
+    callbacks.wantsPictures = [self] { return (self->GetMediaParam().nDataFlags & QVNET_WANT_DECODED_VIDEO) != 0; };
     callbacks.onPicture = [self](const DecodedPicture& picture) {
         const CCallbackGate::CPass pass(self->GetGate());
-        if (!pass || (self->GetMediaParam().nDataFlags & QVNET_WANT_DECODED_VIDEO) == 0) return;
+        if (!pass) return;
         self->OnDecodedVideo(picture.data, picture.nWidth, picture.nHeight, static_cast<int32_t>(picture.nTimeMs));
     };
     callbacks.onSound = [self](const DecodedSound& sound) {
