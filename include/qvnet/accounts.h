@@ -135,6 +135,9 @@ enum {
  * told: a text with ":" or "&&" in it, a name or password that is too long for the device, or so many rights that the
  * request would have 800 bytes (1024 in the extended form).
  *
+ * After QVNET_ERROR_NO_ANSWER the change may still happen, even when a new login has succeeded with the old password:
+ * keep both.
+ *
  * A new group or user brings its dwId with it: choose one that is free.
  *
  * The extended form sends dwExtFlag only after the accounts have been read on this login.

@@ -87,7 +87,7 @@ QVNET_API int32_t QVNET_NVD_GetVideoOutCfg(int32_t lLoginID, NVD_VIDEO_OUT_LIST*
 
 /*
  * Changes the outputs of the list that the device has, found by their ids, where they differ from what it has. All else
- * stays as it is, and several threads may change outputs at the same time.
+ * stays as it is, and several threads may change outputs at the same time, if they share the login.
  */
 QVNET_API int32_t QVNET_NVD_SetVideoOutCfg(int32_t lLoginID, const NVD_VIDEO_OUT_LIST* pList, int32_t nWait);
 

@@ -124,9 +124,10 @@ QVNET_API int32_t QVNET_GetDevConfigEx(int32_t lLoginID, uint32_t dwCommand, uin
 
 /*
  * Changes a setting. Read it first: the structure is written whole. What the device keeps beside it stays, and several
- * threads may change settings of a device at the same time. What can't be written fails with QVNET_ERROR_PARAMETER
- * before anything is changed: a count beyond its array, a dotted address that is none, or a text with one of the
- * separators ("&&", "::", a line break and the like) by which the device keeps it apart from the others.
+ * threads may change settings of a device at the same time, if they share the login. What can't be written fails with
+ * QVNET_ERROR_PARAMETER before anything is changed: a count beyond its array, a dotted address that is none, or a text
+ * with one of the separators ("&&", "::", a line break and the like) by which the device keeps it apart from the
+ * others. After any other failure some of it may have been written, or may still be: read it again.
  *
  * Returns 1 or 0.
  */

@@ -25,7 +25,8 @@ extern "C" {
 
 /*
  * A position that tells of a failure. After a piece that the file couldn't take the download goes on. Right before
- * QVNET_POSITION_END it says that something is missing: the file isn't whole, or the download has ended early.
+ * QVNET_POSITION_END it says that something is missing: the file isn't whole, or the download has ended early. What the
+ * device itself has lost of a recording isn't told, but the last position before the end then lies far below the total.
  */
 #define QVNET_DOWNLOAD_FAILED 0xFFFFFFFEU
 
@@ -56,7 +57,8 @@ QVNET_API int32_t QVNET_SetDownloadFileMode(int32_t lLoginID, int32_t nMode);
 /*
  * Needs a path or a data callback. The options may be null; their data flags aren't read. An offset fails with
  * QVNET_ERROR_NOT_SUPPORTED when it lies beyond the recording, or the device takes none. With one the file begins
- * about there: the device may go back to the key picture before it.
+ * about there: the device may go back to the key picture before it. An F6 device is asked for the same share of the
+ * recording's time, which can be minutes off: rather than go on with a file that has broken off, fetch it again.
  *
  * A picture (QVNET_RECORD_PICTURE) is fetched as a whole file: it needs a path, and has no options or data callback.
  * Its positions are bytes, and QVNET_POSITION_END comes only after a success. A failure has one call, with the position
@@ -105,8 +107,8 @@ QVNET_API int32_t QVNET_DownloadByTime(int32_t lLoginID, int32_t nChannel, int32
 
 /* --- While it runs ------------------------------------------------------------------------------------------------ */
 
-/* In KiB, also of a range; not of a picture. The position is the total when all has come and is saved, and below it
-   before and after a failure. */
+/* In KiB, also of a range; not of a picture. The position is the total when all that the device sends is saved, and
+   below it before and after a failure. */
 QVNET_API int32_t QVNET_GetDownloadPos(int32_t lFileHandle, uint32_t* pnTotal, uint32_t* pnPosition);
 /* Ends a download and finishes its file, which keeps what has come. No end is reported. */
 QVNET_API int32_t QVNET_StopDownload(int32_t lFileHandle);

@@ -92,14 +92,20 @@ QVNET_API int32_t QVNET_FACE_GetPersonByCondEx(int32_t lLoginID, const FACE_PERS
                                                FACE_PERSON_RECORD* pPersons, int32_t nCapacity, int32_t nStart,
                                                int32_t nNum, int32_t* pnCount, uint32_t nWait);
 
-/* Reads the persons of a group from position nStart on, as many as the array holds, and tells their number. */
+/*
+ * Reads the persons of a group from position nStart on, as many as the array holds, and tells their number. A device
+ * may give fewer at a time, here and above: the end is where it gives none.
+ */
 QVNET_API int32_t QVNET_FACE_GetPersonByGroup(int32_t lLoginID, const char* szGroupID, int32_t nStart,
                                               FACE_PERSON_RECORD* pPersons, int32_t nCapacity, int32_t* pnCount,
                                               uint32_t nWait);
 
 /* --- Images ----------------------------------------------------------------------------------------------------- */
 
-/* Gives a person one more picture. pImage, which may be null, gets what the device has made of it. */
+/*
+ * Gives a person one more picture. pImage, which may be null, gets what the device has made of it. nWait has to last
+ * for sending the picture, too; after QVNET_ERROR_NO_ANSWER it may still arrive.
+ */
 QVNET_API int32_t QVNET_FACE_AddFaceImage(int32_t lLoginID, const char* szPersonID, const void* pPicture,
                                           int32_t nLength, FACE_IMAGE_INFO* pImage, int32_t nWait);
 

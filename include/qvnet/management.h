@@ -45,7 +45,8 @@ QVNET_API int32_t QVNET_InitEx(DisConnectCallBack pCallBack, void* pUser, const 
 /*
  * Undoes one QVNET_Init. The last one logs out of all devices, ends all operations and waits for running callbacks;
  * settings, callbacks and last errors are forgotten. When it returns, no thread, connection or file of the library is
- * left, and QVNET_Init works again.
+ * left, and QVNET_Init works again. New logins and handles then get the same numbers as the old ones: forget these, or
+ * a late call reaches another device.
  *
  * From inside a callback it does nothing but set the last error to QVNET_ERROR_BUSY.
  *

@@ -19,7 +19,8 @@ extern "C" {
  *            movements: the library repeats them until one of them comes with bStop for that channel, or another takes
  *            its place. A reconnection ends them, too. All other commands are sent once.
  * dwParam1   as the command needs them: single bytes, but for command 51, which takes them whole
- * bStop      other than 0 to end a movement
+ * bStop      other than 0 to end a movement. That sends nothing, and returns 1, unless this login has begun one on that
+ *            channel since the last stop.
  *
  * Returns 1 when it has been sent, else 0.
  */
