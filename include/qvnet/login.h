@@ -229,8 +229,9 @@ QVNET_API int32_t QVNET_ListenServer(const char* szLocalIP, uint16_t nPort, int3
                                      ServiceCallBack pCallBack, void* pUser);
 
 /*
- * Ends a server and the sessions of its devices. The application is told of each: of logins as lost connections, of
- * other devices through the server's callback, both with the address "0.0.0.0". Returns 1, or 0 for an unknown id.
+ * Ends a server and the sessions of its devices. The application is told of each that it knows: of logins as lost
+ * connections, of other devices through the server's callback, both with the address "0.0.0.0". Returns 1, or 0 for an
+ * unknown id.
  *
  * Called from inside a callback, it runs the callbacks of these reports on the same thread, before it returns. Hold no
  * lock then that they need.

@@ -75,7 +75,7 @@ void CControlFuncMdl::DealPdu(const CPduRef& pdu) {
     } else if (const auto offline = pdu.Cast<CInterDeviceDiscon>()) {
         DeviceOffline(offline);
     } else if (const auto connect = pdu.Cast<CInterDeviceConnect>()) {
-        DeviceConnect(connect->m_event);
+        DeviceConnect(connect->m_event, connect->GetSrcCommMdl());
     } else if (CFilterRow::Passes(kForwarded, *pdu)) {
         PostPdu(pdu);
     }
@@ -150,11 +150,11 @@ void CControlFuncMdl::DeviceOffline(const Offline& message) {
     m_worker.Wake();
 }
 
-void CControlFuncMdl::DeviceConnect(const CDeviceEvent& device) {
+void CControlFuncMdl::DeviceConnect(const CDeviceEvent& device, const std::string& strModule) {
     if (device.nLoginId <= 0) {
         const int32_t nId = device.nListenServerId;
         if (const auto server = DataCenter().GetListenServer(nId)) {
-            PostServiceEvent(*server, nId, QVNET_SERVICE_CONNECT, device);
+            PostServiceEvent(*server, nId, QVNET_SERVICE_CONNECT, device, strModule);
         }
         return;
     }

@@ -62,7 +62,7 @@ class CControlFuncMdl final : public CoreFrame::CSvrFuncMdl {
 
     // Events of devices.
     void DeviceOffline(const Offline& message);
-    void DeviceConnect(const CDeviceEvent& device);
+    void DeviceConnect(const CDeviceEvent& device, const std::string& strModule);
 
     // Lost sessions.
     std::chrono::milliseconds onDealBusiness();

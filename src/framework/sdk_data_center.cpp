@@ -115,6 +115,7 @@ void CSDKDataCenter::Reset() {
     m_untoldLosses.clear();
     m_handles.clear();
     m_reverseDevices.clear();
+    m_toldDevices.clear();
     m_loginIDs.Reset();
     m_pnpIDs.Reset();
     m_serverIDs.Reset();
@@ -340,10 +341,12 @@ void CSDKDataCenter::DelReverseDevice(const std::string& strSerial, const std::s
     const auto it = m_reverseDevices.find(strSerial);
     if (it == m_reverseDevices.end() || (!strModule.empty() && it->second.strModule != strModule)) return;
     const auto node = m_reverseDevices.extract(it);
-    const int32_t nServerId = node.mapped().nServerId;
-    const auto server = m_listenServers.find(nServerId);
-    if (bTell && server != m_listenServers.end()) {
-        PostServiceEvent(*server->second, nServerId, QVNET_SERVICE_DISCONNECT, node.mapped().event);
+    const ReverseDevice& device = node.mapped();
+    const auto server = m_listenServers.find(device.nServerId);
+    if (device.bTaken && !bTell) {
+        m_toldDevices[device.nServerId].erase(strSerial);  // with its login
+    } else if (server != m_listenServers.end()) {
+        PostServiceEvent(*server->second, device.nServerId, QVNET_SERVICE_DISCONNECT, device.event);
     }
     lock.unlock();
     WriteLog("CSDKDataCenter::DelReverseDevice, serial = %s.", strSerial.c_str());
@@ -358,6 +361,17 @@ std::optional<CSDKDataCenter::ReverseDevice> CSDKDataCenter::GetReverseDevice(co
     const ReverseDevice device = it->second;
     if (bMarkTaken && !device.strModule.empty()) it->second.bTaken = true;
     return device;
+}
+
+bool CSDKDataCenter::TakeDeviceEvent(int32_t nServerId, const std::string& strSerial, const std::string& strModule) {
+    std::lock_guard lock(m_mutex);
+    if (m_listenServers.count(nServerId) == 0) return false;
+    const auto it = m_reverseDevices.find(strSerial);
+    const bool bHere = it != m_reverseDevices.end() && it->second.nServerId == nServerId;
+    std::set<std::string>& told = m_toldDevices[nServerId];
+    if (!strModule.empty()) return bHere && it->second.strModule == strModule && told.insert(strSerial).second;
+    // To an application that has logged in to it since, it has never been away.
+    return !(bHere && it->second.bTaken) && told.erase(strSerial) > 0;
 }
 
 CSDKDataCenter::ReverseDevices CSDKDataCenter::TakeDevicesOf(int32_t nServerId) {
@@ -390,6 +404,7 @@ bool CSDKDataCenter::DelListenServer(int32_t nId) {
         return false;
     }
     m_serverIDs.Free(nId);
+    std::set<std::string> told = std::exchange(m_toldDevices[nId], {});
     lock.unlock();
     node.mapped()->StopServer();
 
@@ -398,6 +413,7 @@ bool CSDKDataCenter::DelListenServer(int32_t nId) {
         if (device.strModule.empty()) continue;  // only reserved: the application hasn't heard of it
         const int32_t nLoginID = GetLoginIDByDeviceCommTag(device.strModule);
         if (nLoginID > 0) {
+            told.erase(strSerial);
             const auto callback = CSDKDataCenterEx::GetInstance().GetCallback(kDisconnectCallback);
             if (!DelLostLogin(nLoginID)) continue;
             bWait = RunEvent(CCallbackThreads::Connections(), nLoginID, bWait, [this, nLoginID, callback] {
@@ -405,12 +421,14 @@ bool CSDKDataCenter::DelListenServer(int32_t nId) {
             });
         } else {
             UnregisterCommMdl(device.strModule);
-            CDeviceEvent event;
-            event.strSerial = strSerial;
-            event.strAddress = kNoAddress;
-            bWait = RunEvent(CCallbackThreads::Events(), GetServiceKey(nId), bWait,
-                             MakeServiceEvent(*node.mapped(), nId, QVNET_SERVICE_DISCONNECT, event));
         }
+    }
+    for (const std::string& strSerial : told) {
+        CDeviceEvent event;
+        event.strSerial = strSerial;
+        event.strAddress = kNoAddress;
+        bWait = RunEvent(CCallbackThreads::Events(), GetServiceKey(nId), bWait,
+                         MakeServiceEvent(*node.mapped(), nId, QVNET_SERVICE_DISCONNECT, event));
     }
     CCallbackThreads::Events().Cancel(GetServiceKey(nId));  // the application may free what its callback uses
     return true;

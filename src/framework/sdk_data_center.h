@@ -85,6 +85,9 @@ class CSDKDataCenter : public CDataCenter {
     void DelReverseDevice(const std::string& strSerial, const std::string& strModule = {}, bool bTell = false);
     // The record as it was before it is marked as taken; nothing for an unknown serial.
     std::optional<ReverseDevice> GetReverseDevice(const std::string& strSerial, bool bMarkTaken);
+    // Whether the application is to hear now that this connection has come, or, without a module, that the device is
+    // gone. It counts as told then.
+    bool TakeDeviceEvent(int32_t nServerId, const std::string& strSerial, const std::string& strModule);
 
     // --- Listening servers. The ids count up from 1.
 
@@ -140,4 +143,5 @@ class CSDKDataCenter : public CDataCenter {
     std::map<int32_t, AX_OS::CRefPtr<IListenServer>> m_listenServers;
     CoreFrame::CCommMdlRef m_searchMdl;
     std::map<int32_t, CoreFrame::CCommMdlRef> m_pnpMdls;
+    std::map<int32_t, std::set<std::string>> m_toldDevices;  // as connected, by server
 };

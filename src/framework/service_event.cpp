@@ -18,16 +18,14 @@ std::function<void()> MakeServiceEvent(const IListenServer& server, int32_t nSer
     };
 }
 
-void PostServiceEvent(const IListenServer& server, int32_t nServerId, int32_t nEvent, const CDeviceEvent& device) {
+void PostServiceEvent(const IListenServer& server, int32_t nServerId, int32_t nEvent, const CDeviceEvent& device,
+                      const std::string& strModule) {
     const auto event = MakeServiceEvent(server, nServerId, nEvent, device);
     if (!event) return;
     CCallbackThreads::Events().Post(GetServiceKey(nServerId), [=, strSerial = device.strSerial] {
-        auto& center = CSDKDataCenter::GetInstance();
-        if (!center.GetListenServer(nServerId)) return;
-        // Told late, the end of a device's old connection would seem to be that of a login to its new one.
-        const auto now = center.GetReverseDevice(strSerial, false);
-        if (nEvent == QVNET_SERVICE_DISCONNECT && now && now->bTaken) return;
-        event();
+        // The device may have come back since. Told of its old connection, an application would log in twice, or take
+        // the old one's end for that of its login.
+        if (CSDKDataCenter::GetInstance().TakeDeviceEvent(nServerId, strSerial, strModule)) event();
     });
 }
 

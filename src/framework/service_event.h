@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <string>
 
 #include "framework/session_interfaces.h"
 #include "message/inner_messages.h"
@@ -12,8 +13,10 @@
 std::function<void()> MakeServiceEvent(const IListenServer& server, int32_t nServerId, int32_t nEvent,
                                        const CDeviceEvent& device);
 
-// Has it called in its turn, unless the server is removed before.
-void PostServiceEvent(const IListenServer& server, int32_t nServerId, int32_t nEvent, const CDeviceEvent& device);
+// Has it called in its turn, unless the server is removed before. A device is told as connected only while the module
+// of its connection is there.
+void PostServiceEvent(const IListenServer& server, int32_t nServerId, int32_t nEvent, const CDeviceEvent& device,
+                      const std::string& strModule = {});
 
 // Those that are posted from now on wait until the result is gone, 30 seconds at most: its holder may wait for one.
 std::shared_ptr<void> HoldServiceEvents(int32_t nServerId);

@@ -1,6 +1,7 @@
 // Logging in, in every way, and being refused for every reason.
 #include "api/api_test.h"
 #include "device/endpoint/sdk_device_info.h"
+#include "framework/sdk_data_center.h"
 #include "framework/service_event.h"
 #include "runtime/callback_threads.h"
 #include "runtime/library_log.h"
@@ -200,22 +201,95 @@ TEST_F(DialledIn, TheReturnIsToldBehindTheLoss) {
     EXPECT_TRUE(m_events.Has(Event("lost", lLoginID)));
 }
 
-TEST_F(DialledIn, TheEndOfAnOldConnectionIsntToldBehindALogin) {
+TEST_F(DialledIn, AConnectionThatHasBeenReplacedIsntTold) {
+    const CLibraryLog log;
+    int nConnections = 0;
+    for (const bool bTold : {false, true}) {  // before it ended
+        const auto pGoOn = std::make_shared<AX_OS::CSynchronize>();
+        const auto hold = [&] {
+            CCallbackThreads::Events().Post(GetServiceKey(m_lServerID), [pGoOn] { pGoOn->Wait(30000); });
+        };
+        if (!bTold) hold();
+        m_device.Register(m_nPort);
+        ASSERT_TRUE(log.AwaitLine("Create device serial", ++nConnections));
+        if (bTold) {
+            ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT), 2));
+            hold();
+        }
+        m_device.DropLinks();
+        ASSERT_TRUE(log.AwaitLine("DelReverseDevice", nConnections));
+        m_device.Register(m_nPort);
+        ASSERT_TRUE(log.AwaitLine("Create device serial", ++nConnections));
+        AX_OS::SleepMs(200);
+        const int32_t lLoginID = LogIn("simulated").lLoginID;
+        EXPECT_GT(lLoginID, 0);
+        pGoOn->Signal();
+        ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT), bTold ? 2 : 1));
+        AX_OS::SleepMs(200);
+        EXPECT_EQ(m_events.CountOf(Told(QVNET_SERVICE_CONNECT)), bTold ? 2 : 1);
+        EXPECT_EQ(m_events.CountOf(Told(QVNET_SERVICE_DISCONNECT)), 0);
+        QVNET_Logout(lLoginID);
+        m_device.DropLinks();
+        ASSERT_TRUE(log.AwaitLine("DelReverseDevice", nConnections));
+    }
+}
+
+TEST_F(DialledIn, AFailedLoginToAReturnThatWasntToldEndsTheDevice) {
     const CLibraryLog log;
     const auto pGoOn = std::make_shared<AX_OS::CSynchronize>();
-    CCallbackThreads::Events().Post(GetServiceKey(m_lServerID), [pGoOn] { pGoOn->Wait(30000); });
+    const auto hold = [&](std::function<void()> wait) {
+        CCallbackThreads::Events().Post(GetServiceKey(m_lServerID), std::move(wait));
+    };
     m_device.Register(m_nPort);
-    ASSERT_TRUE(log.AwaitLine("Create device serial"));
+    ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT)));
+    hold([this] { m_device.WaitFor(0xD2); });  // until somebody logs in
     m_device.DropLinks();
     ASSERT_TRUE(log.AwaitLine("DelReverseDevice"));
+    hold([pGoOn] { pGoOn->Wait(30000); });
     m_device.Register(m_nPort);
     ASSERT_TRUE(log.AwaitLine("Create device serial", 2));
     AX_OS::SleepMs(200);
-    EXPECT_GT(LogIn("simulated").lLoginID, 0);
+    m_device.Disturb(0xD2, {.nCopies = 0});
+    EXPECT_EQ(LogIn("", 500).error.nCode, QVNET_LOGIN_TIMEOUT);
     pGoOn->Signal();
+    EXPECT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_DISCONNECT)));
+}
+
+TEST_F(DialledIn, AMoveToAnotherServerIsToldAtBoth) {
+    const CLibraryLog log;
+    const uint16_t nPort = FindFreePort();
+    const int32_t lOther = QVNET_ListenServer("127.0.0.1", nPort, 0, CEvents::OnService, &m_events);
+    m_device.Register(m_nPort);
     ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT)));
+    for (const int32_t lServerID : {m_lServerID, lOther})  // until somebody logs in
+        CCallbackThreads::Events().Post(GetServiceKey(lServerID), [this] { m_device.WaitFor(0xD2); });
+    m_device.DropLinks();
+    ASSERT_TRUE(log.AwaitLine("DelReverseDevice"));
+    m_device.Register(nPort);
+    ASSERT_TRUE(log.AwaitLine("Create device serial", 2));
     AX_OS::SleepMs(200);
-    EXPECT_EQ(m_events.CountOf(Told(QVNET_SERVICE_DISCONNECT)), 0);
+    EXPECT_GT(LogIn("simulated").lLoginID, 0);
+    EXPECT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_DISCONNECT)));
+    EXPECT_TRUE(m_events.AwaitEvent("server " + std::to_string(lOther) + " 1 127.0.0.1 SIM0000001"));
+}
+
+TEST_F(DialledIn, AStopTellsTheEndOfThoseThatWereTold) {
+    const CLibraryLog log;
+    const std::string strGone = "server " + std::to_string(m_lServerID) + " -1 0.0.0.0 ";
+    m_device.Register(m_nPort);
+    ASSERT_TRUE(m_events.AwaitEvent(Told(QVNET_SERVICE_CONNECT)));
+    CCallbackThreads::Events().Post(GetServiceKey(m_lServerID), [this] {
+        Await([this] { return !CSDKDataCenter::GetInstance().GetListenServer(m_lServerID); });
+    });
+    m_device.DropLinks();
+    ASSERT_TRUE(log.AwaitLine("DelReverseDevice"));
+    m_device.Register(m_nPort);
+    CSimulatedDevice untold({.strSerial = "UNTOLD"});
+    untold.Register(m_nPort);
+    ASSERT_TRUE(log.AwaitLine("Create device serial", 3));
+    EXPECT_EQ(QVNET_StopListenServer(m_lServerID), 1);
+    EXPECT_EQ(m_events.CountOf(strGone + "SIM0000001"), 1);
+    EXPECT_EQ(m_events.CountOf(strGone + "UNTOLD"), 0);
 }
 
 TEST(LoginBySerial, AsksTheNatService) {

@@ -181,6 +181,8 @@ TEST_F(DataCenter, RemovedListeningServerReportsItsDevicesFirst) {
     EXPECT_TRUE(m_center.AddReverseDevice("B2", "", nServerID));
     EXPECT_FALSE(m_center.AddReverseDevice("B2", "", nServerID));
     EXPECT_TRUE(m_center.AddReverseDevice("B2", waiting->GetName(), nServerID));
+    EXPECT_TRUE(m_center.TakeDeviceEvent(nServerID, "B2", waiting->GetName()));
+    EXPECT_TRUE(m_center.AddReverseDevice("B3", "not told yet", nServerID));
     EXPECT_TRUE(m_center.AddReverseDevice("C3", "", nServerID));  // still on its way
     EXPECT_FALSE(m_center.AddReverseDevice("D4", "", 99));
     const int32_t nOther = m_center.NewLoginID();  // as yet without a device
@@ -214,6 +216,8 @@ TEST_F(DataCenter, RemovedListeningServerIsSilentAfterwards) {
     m_center.RegisterCommMdl(device);
     for (int i = 0; i < 5; ++i) {
         const CRefPtr<CInterDeviceConnect> message(new CInterDeviceConnect);
+        message->m_event.strSerial = std::to_string(i);
+        m_center.AddReverseDevice(message->m_event.strSerial, device->GetName(), nServerID);
         message->m_event.nListenServerId = nServerID;
         device->PostPdu(message);
     }
