@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <list>
 #include <mutex>
@@ -36,6 +37,9 @@ void MoveToOwnProcessors(pthread_t thread) {
     pthread_getaffinity_np(thread, sizeof(its), &its);
     if (!CPU_EQUAL(&own, &its)) pthread_setaffinity_np(thread, sizeof(own), &own);
 }
+
+// Long enough for a change of layout. Some runtimes never end a program while a thread lives that has called into them.
+constexpr std::chrono::seconds kLongestIdle(3);
 
 class CPlayer final : public IPlayer {
   public:
@@ -77,8 +81,8 @@ class CPlayer final : public IPlayer {
 // Makes a task and gives it to an idle thread of the caller's priority, or to a new one. Null when the system has no
 // more to give.
 //
-// Threads stay until the shutdown: the heap gives each new one another of its parts, and what decoders have freed would
-// pile up in all of them. Only one whose priority has been changed ends with its task.
+// Threads wait a while for the next task: the heap gives each new one another of its parts, and what decoders have
+// freed would pile up in all of them. Only one whose priority has been changed ends with its task.
 template <class Task, class... Args>
 std::shared_ptr<Task> CPlayer::Launch(Args&&... args) {
     try {
@@ -116,7 +120,7 @@ void CPlayer::Serve(Thread& self) {
 
 std::shared_ptr<CPlayerTask> CPlayer::AwaitTask(Thread& self) {
     std::unique_lock lock(m_threadMutex);
-    self.changed.wait(lock, [&] { return self.pTask || self.bLast; });
+    if (!self.changed.wait_for(lock, kLongestIdle, [&] { return self.pTask || self.bLast; })) self.bLast = true;
     return self.pTask;
 }
 

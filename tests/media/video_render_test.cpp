@@ -698,6 +698,19 @@ TEST_F(VideoRenderTest, ServesManyStreamsWithFewThreads) {
     EXPECT_THAT(threads, testing::SizeIs(testing::AllOf(testing::Ge(1U), testing::Le(5U))));
 }
 
+// Some runtimes wait at the program's end for every thread that has called into them.
+TEST_F(VideoRenderTest, EndsAThreadThatNobodyNeeds) {
+    const Bytes sound = Sound(1, 14, 2, Bytes(320));
+    std::promise<void> ended;
+    CVideoRender render(nullptr, {.onSound = [&](const DecodedSound&) { ended.set_value_at_thread_exit(); }});
+    ASSERT_EQ(render.OpenStream(false), 0);
+    Feed(render, sound);
+    PlayOut(render);
+    EXPECT_EQ(render.Close(), 0);
+    EXPECT_EQ(ended.get_future().wait_for(kPatience), std::future_status::ready);
+    EXPECT_EQ(Decode(sound).sound.size(), 320U) << "another takes its place";
+}
+
 TEST_F(VideoRenderTest, RunsAtThePriorityOfWhoOpensIt) {
     for (const int nNice : {0, 10, 0}) {
         std::thread([&] {
