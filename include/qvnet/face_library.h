@@ -40,7 +40,7 @@ QVNET_API int32_t QVNET_FACE_GetAllGroups(int32_t lLoginID, FACE_GROUP_INFO* pGr
 /* Reads one group. */
 QVNET_API int32_t QVNET_FACE_GetGroup(int32_t lLoginID, const char* szGroupID, FACE_GROUP_INFO* pGroup, uint32_t nWait);
 
-/* Changes the group that has the structure's id. It is read first, and each of the two calls has the whole wait. */
+/* Changes the group that has the structure's id. It is read first, and each question has the whole wait. */
 QVNET_API int32_t QVNET_FACE_ModifyGroup(int32_t lLoginID, const FACE_GROUP_INFO* pGroup, uint32_t nWait);
 
 /* Deletes a group. Waits 3 seconds at most, as do the other functions that delete. */

@@ -15,6 +15,9 @@ uint32_t CConfigCall::Query(CBlockPlace place, CAnswerBuffer answer) const {
     const auto ask = [&](uint32_t nMs) {
         // Both questions may be answered in the end, the first one later.
         if (std::exchange(bAsked, true) && pbInDoubt) *pbInDoubt = true;
+        const uint32_t nResult = QueryDevConfig(nLoginID, place.nType, place.nIndex, answer, nMs, pbInDoubt);
+        if (nResult != QVNET_ERROR_FAILED || !pbPaused) return nResult;
+        // A set would empty what a device has refused to tell this once. One without the block refuses again.
         return QueryDevConfig(nLoginID, place.nType, place.nIndex, answer, nMs, pbInDoubt);
     };
     const std::string strBlock = std::to_string(place.nType) + ':' + std::to_string(place.nIndex);

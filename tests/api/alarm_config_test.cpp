@@ -231,6 +231,16 @@ TEST_F(WideAlarmsTest, BuildsWhatCannotBeReadFromZeros) {
     EXPECT_EQ(m_device.GetConfig(257), MakeAlarm(true, 1, {{0, 0x10001}}) + std::string(15 * 380, '\0'));
 }
 
+TEST_F(WideAlarmsTest, AQuestionThatIsRefusedOnceIsAskedAgain) {
+    ASSERT_EQ(GetAll(), 0U);
+    for (const int nType : {246, 252}) {
+        const std::string strBlock = m_device.GetConfig(nType);
+        m_device.Disturb(BlockOf(kRead, nType), {.refusal = 1}, 1);
+        EXPECT_EQ(SetAll(), 0U);
+        EXPECT_EQ(m_device.GetConfig(nType), strBlock);
+    }
+}
+
 TEST_F(NarrowAlarmsTest, SetsTheDevicesOwnAlarmsWideWhateverTheAnswer) {
     QVNET_ALARM_CFG_249_251 three{};
     FillHandler(three.stEntry[2].stuHandler);

@@ -244,7 +244,10 @@ TEST_F(F6Pairs, ASetChangesOnlyWhatItWasAskedTo) {
         Holds(pair.strName, pair.strTable);
         const CJson held = m_device.GetF6Config(pair.strName);
         ASSERT_EQ(pair.get(), 1);
+        m_device.Disturb("configManager.getConfig", {.refusal = -1}, 1);  // the first question
+        m_device.Disturb("FaceAlignment.getGroup", {.refusal = -1}, 1);
         ASSERT_EQ(pair.set(), 1);
+        m_device.StopDisturbing();
         const CJson same = m_device.GetF6Config(pair.strName);
         EXPECT_EQ(Differences(held.View(), same.View()), pair.strAlways);
         pair.change();

@@ -126,6 +126,8 @@ TEST_F(F6Settings, ARuleKeepsWhatWasNotChanged) {
     EXPECT_EQ(m_device.GetF6Config(strStay).ToText(), stay(5));
     getAndSet(111, [&] { m_rules->stRule[0].nReportInterval = 6; });
     EXPECT_EQ(m_device.GetF6Config(strStay).ToText(), stay(6));
+    getAndSet(111, [&] { m_device.Disturb("configManager.getConfig", {.refusal = -1}, 1); });
+    EXPECT_EQ(m_device.GetF6Config(strStay).ToText(), stay(6));
 
     // What the structure holds in part only, and a filter that isn't there.
     const std::string strLine = "VideoAnalyseRuleV2.[1].CrossLineDetection";

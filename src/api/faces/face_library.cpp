@@ -117,7 +117,11 @@ int32_t QVNET_FACE_ModifyGroup(int32_t lLoginID, const FACE_GROUP_INFO* pGroup, 
         if (!IsValid(pGroup) || !HasText(pGroup->szGroupID)) return ToResult(QVNET_ERROR_PARAMETER);
         CF6JsonFaceGetGroup search{CFaceId(pGroup->szGroupID)};
         std::string strReply;
-        const uint32_t nError = CallF6ForText(lLoginID, search, "FaceAlignment.getGroup", strReply, nullptr, -1, nWait);
+        const auto ask = [&] {
+            return CallF6ForText(lLoginID, search, "FaceAlignment.getGroup", strReply, nullptr, -1, nWait);
+        };
+        uint32_t nError = ask();
+        if (search.m_nResult < 0) nError = ask();  // what it doesn't tell would be lost
         if (nError != kSuccess && search.m_nResult >= 0) return ToResult(nError);
         CJson reply;
         reply.Parse(strReply);

@@ -38,7 +38,9 @@ uint32_t ChangeF6Config(int32_t nLoginID, CF6JsonParser& message, int32_t nChann
     if (!message.BuildJson(strText, "configManager.getConfig", nChannel)) return QVNET_ERROR_PARAMETER;
     request.Parse(strText);
     std::string strReply;
-    const uint32_t nReadError = F6MethodCall(nLoginID, strText, strReply, message.m_nResult, nWaitMs);
+    uint32_t nReadError = F6MethodCall(nLoginID, strText, strReply, message.m_nResult, nWaitMs);
+    // The set would empty what the device has refused to tell this once. One without the table refuses again.
+    if (message.m_nResult < 0) nReadError = F6MethodCall(nLoginID, strText, strReply, message.m_nResult, nWaitMs);
     const bool bRefused = message.m_nResult < 0;
     if (nReadError != kSuccess && !bRefused) return nReadError;
 
