@@ -65,8 +65,9 @@ void PrepareTcpSocket(int nSocket) {
     const int nSeconds = std::max(static_cast<int>(Intervals().nHeartbeatMs / 1000), 1);
     SetOption(nSocket, SOL_SOCKET, SO_KEEPALIVE, 1);
     SetOption(nSocket, IPPROTO_TCP, TCP_KEEPIDLE, nSeconds);
-    SetOption(nSocket, IPPROTO_TCP, TCP_KEEPINTVL, nSeconds);
-    SetOption(nSocket, IPPROTO_TCP, TCP_KEEPCNT, 3);
+    // Twelve in the time of three heartbeats: a line that loses a few packets would soon lose three in a row.
+    SetOption(nSocket, IPPROTO_TCP, TCP_KEEPINTVL, (nSeconds + 3) / 4);
+    SetOption(nSocket, IPPROTO_TCP, TCP_KEEPCNT, 12);
 }
 
 void LeaveToSystem(int nSocket) {

@@ -332,6 +332,7 @@ TEST_F(LiveStreams, EveryLinkKeepsItselfAlive) {
         EXPECT_LE(getOption(IPPROTO_TCP, TCP_KEEPIDLE), 20);
         // As long as the main link's heartbeats may go unanswered.
         EXPECT_GE(getOption(IPPROTO_TCP, TCP_KEEPINTVL) * getOption(IPPROTO_TCP, TCP_KEEPCNT), 60);
+        EXPECT_GE(getOption(IPPROTO_TCP, TCP_KEEPCNT), 10) << "a line that loses packets soon loses three in a row";
     }
     QVNET_StopListenServer(lServerID);
 }
