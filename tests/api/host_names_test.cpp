@@ -58,7 +58,8 @@ class COtherHost {
         EXPECT_EQ(bind(m_socket.Get(), reinterpret_cast<const sockaddr*>(&address), sizeof(address)), 0);
         EXPECT_EQ(listen(m_socket.Get(), 5), 0);
     }
-    bool TakeConnection() const { return bool(CFileDescriptor(accept(m_socket.Get(), nullptr, nullptr))); }
+    CFileDescriptor Accept() const { return CFileDescriptor(accept(m_socket.Get(), nullptr, nullptr)); }
+    bool TakeConnection() const { return bool(Accept()); }
     bool AwaitConnection() const {
         return Await([this] { return TakeConnection(); });
     }
@@ -138,10 +139,12 @@ TEST_F(HostNames, AreNotTakenFromLateAnswersToTheLossBefore) {
     m_names.SetSilent("camera.test", true);
     device.GoOffline();
     const COtherHost last(INADDR_LOOPBACK, device.GetPort());
-    EXPECT_TRUE(last.AwaitConnection());
+    CFileDescriptor link;  // while it stands nobody asks
+    EXPECT_TRUE(Await([&] { return bool(link = last.Accept()); }));
     m_names.Set("camera.test", "");
     m_names.SetSilent("camera.test", false);
     m_names.Set("camera.test", "127.0.0.2");
+    link.Reset();
     EXPECT_TRUE(other.AwaitConnection());
     EXPECT_FALSE(last.TakeConnection());
     Intervals().nSubConnectMs = 1500;
