@@ -109,6 +109,7 @@ typedef struct QVNET_CONFIG17 {
     uint8_t byReserved2[2];
 } QVNET_CONFIG17;
 
+/* A set for all channels writes only the first 32: set the others one by one. */
 typedef struct QVNET_CONFIG20 {
     uint32_t dwSize;
     uint32_t dwValue4;

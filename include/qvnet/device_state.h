@@ -199,7 +199,7 @@ typedef struct QVNET_MOBILE_NETWORKS {
  * Reads a state.
  *
  * dwType       QVNET_DEVSTATE_...
- *              _PROTOCOL_VERSION, _TYPE_NAME, _MODEL, _SERIAL and _TEXT_37 are known since the login, and _TALK_FORMATS
+ *              _PROTOCOL_VERSION, _TYPE_NAME, _MODEL, _SERIAL and _TEXT_37 are known already, and _TALK_FORMATS
  *              is QVNET_TALK_PCM8 without an answer: their success is no sign of life.
  * pBuffer      is filled with zeros first, then gets the state
  * dwSize       the size of that buffer; it may be larger than needed

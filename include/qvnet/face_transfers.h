@@ -87,7 +87,7 @@ typedef struct FACE_BATCH_PARAM {
  *
  * The callback tells of each person that was added, also if the device has refused the pictures, but not of one without
  * a picture that could be sent. The batch fails at once when three persons in a row are refused, and at its end when
- * any was, or was not told of.
+ * any was, or was not told of. A lost connection ends it, with or without a report.
  */
 QVNET_API int32_t QVNET_FACE_BatchAdd(int32_t lLoginID, const FACE_BATCH_PARAM* pParam, FaceProgressCallBack cbProgress,
                                       void* pUser);

@@ -62,7 +62,8 @@ typedef void (*RealDataCallBack)(int32_t lPlayHandle, uint32_t nDataType, const 
  * QVNET_DATA_DECODED_VIDEO  no pointer, but the number width * 65536 + height
  * QVNET_DATA_DECODED_AUDIO  a DecodedSoundInfo
  *
- * Decoded data comes on a thread of the player, beside the other kinds.
+ * Decoded data comes on a thread of the player, beside the other kinds. A callback that is slower than the camera can
+ * fall behind by 750 decoded pictures: rather keep the newest one for a thread of your own.
  */
 typedef void (*RealDataCallBackEx)(int32_t lPlayHandle, uint32_t nDataType, const uint8_t* pBuffer, uint32_t nLength,
                                    void* pInfo, void* pUser);

@@ -187,7 +187,7 @@ QVNET_API int32_t QVNET_Logout(int32_t lLoginID);
  * A device is tried every ten seconds. One that has refused the user, the password or a locked account twice in a row
  * is tried every ten minutes: it would lock the account for everybody. After a change of the password log in anew, and
  * when the device has got other channels, alarm inputs or abilities, or another one has taken its place: a login keeps
- * what it has learnt at first.
+ * what it has learnt at first. But in the callback QVNET_DEVSTATE_SERIAL mostly tells which device it is now.
  */
 QVNET_API void QVNET_SetAutoReconnect(ReconnectCallBack pCallBack, void* pUser);
 

@@ -53,7 +53,8 @@ QVNET_API int32_t QVNET_PausePlayBack(int32_t lPlayHandle, int32_t bPause);
 
 /*
  * Goes to another place, also after the end; QVNET_ERROR_PARAMETER for one at or behind the end. A device's recording
- * that is paused shows the new place only when it goes on.
+ * that is paused shows the new place only when it goes on. The data callback can still get some pictures of the old
+ * place: VideoFrameInfo.time tells, and for decoded ones QVNET_GetPlayBackOsdTime.
  *
  * dwOffsetTime  seconds from the start, or QVNET_SEEK_NONE to go by dwOffsetByte. In a range of time
  *               they count by the clock, gaps included; a place in a gap fails with QVNET_ERROR_NO_RECORDING.

@@ -6,6 +6,7 @@
 
 #include "qvnet/schedule.h"
 
+/* Can't be read from devices with more than 32 channels. A channel behind the 17th is read only with all others. */
 typedef struct QVNET_RECORD_CFG {
     uint32_t dwSize;           /* of this structure */
     QVNET_SCHEDULE stSchedule; /* bits 0, 1 and 2 of a period's flags: the kinds of recording */

@@ -39,7 +39,8 @@ typedef void (*TalkDataCallBack)(int32_t lTalkHandle, uint8_t* pData, uint32_t n
  * last error as it is.
  *
  * In talk mode 0, which a login has at first, the talk gets the loudspeaker, and the one that had it is stopped. For
- * several talks at a time set QVNET_MODE_TALK_RELAY (device_mode.h).
+ * several talks at a time set QVNET_MODE_TALK_RELAY (device_mode.h). To send the microphone to all of them give their
+ * logins the same QVNET_MODE_TALK_FORMAT first: it is encoded once for all.
  */
 QVNET_API int32_t QVNET_StartTalkV3(int32_t lLoginID, int32_t nChannel, TalkDataCallBack pCallBack, void* pUser);
 /* The same with channel 0. */

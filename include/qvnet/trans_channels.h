@@ -65,8 +65,8 @@ QVNET_API int32_t QVNET_CreateTransComChannelV30(int32_t lLoginID, const TransCo
                                                  TransDataCallBack pCallBack, void* pUser);
 
 /*
- * Writes to the port. Returns 1 when the bytes are on their way, over F6 when the device has taken them; else 0. An
- * unknown handle and a failure over F6 leave the last error as it is.
+ * Writes to the port. Returns 1 when the bytes are on their way, over F6 when the device has taken them; else 0, also
+ * when it has taken them but answers too late. An unknown handle and a failure over F6 leave the last error as it is.
  */
 QVNET_API int32_t QVNET_SendTransComData(int32_t lChannel, const void* pData, int32_t nSize);
 
